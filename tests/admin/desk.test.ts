@@ -114,6 +114,15 @@ test('whoever may not drive for some days, after many cancellations, gets no rid
     (await read<Despacho>(admin.page.request, '/api/trazi/ops/despacho')).corridas.find((ride) => ride.code === code);
   await expect.poll(waiting, 'others can still be called').toMatchObject({ motoristas: expect.arrayContaining([expect.anything()]) });
   expect((await waiting())?.motoristas.map(({ nome }) => nome)).not.toContain(JORGE);
+
+  const { page } = admin;
+  await openTab(page, 'Trazi');
+  await page
+    .getByRole('article', { name: `Bloqueio de ${JORGE}` })
+    .getByRole('button', { name: 'Liberar' })
+    .click();
+  await expect(page.getByText(`${JORGE} já pode dirigir.`)).toBeVisible();
+  expect(await assign(code)).toBe(200);
 });
 
 test('a registration is decided on, and its partner reads the reason and what the central writes', async ({ resident, staff }) => {

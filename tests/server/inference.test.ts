@@ -76,7 +76,9 @@ test('a block for a moment does not tell who lives at an address, asks for a ser
   changeTown,
 }) => {
   const [store, ana, courier] = [await account('Nair'), await account('Ana'), await account('Beto')];
-  await changeTown(`${OPEN_STORE} ${release(3, 'entregador')}`);
+  await changeTown(`${OPEN_STORE} ${release(3, 'entregador')}
+    INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
+      SELECT 'D3', id, 'motorista', 'ativo', name, '', 'recife-pe', 1 FROM accounts WHERE rowid = 3;`);
   const order = { storeId: 1, items: [{ id: 1, qtd: 1 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'pix' };
   const { code } = (await post(ana, '/api/trazi/orders', order)).order;
   await post(store, `/api/trazi/orders/${code}/status`, { status: 'aceito', vehicle: 'moto' });
@@ -103,8 +105,21 @@ test('a block for a moment does not tell who lives at an address, asks for a ser
     (await get(courier, '/api/flash-debates')).debates.length,
   ];
   expect(await seen()).toEqual([1, 1, 1, 1]);
+  const [origin, destination] = [
+    { lat: -8.0571, lng: -34.8829 },
+    { lat: -8.0391, lng: -34.8949 },
+  ];
+  await post(courier, '/api/trazi/driver/status', { online: true, ...origin });
+  const { ride } = await post(ana, '/api/trazi/rides', {
+    from: 'Rua da Aurora, 120',
+    to: 'Rua das Flores, 9',
+    origin,
+    destination,
+    vehicle: 'carro',
+  });
   await post(courier, `/api/users/${ana.user.sub}/block`);
   expect(await seen(), 'once the reader has blocked her').toEqual([1, 1, 1, 1]);
+  expect(await post(courier, `/api/trazi/rides/${ride.code}/accept`)).toEqual({ code: ride.code });
   const offer = { priceCents: 9000, days: 2, message: 'Posso ir amanhã' };
   expect(await post(courier, `/api/servicos/pedidos/${id}/propostas`, offer)).toHaveProperty('id');
   await post(ana, `/api/users/${courier.user.sub}/block`);

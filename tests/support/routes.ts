@@ -64,6 +64,7 @@ export const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/vezoruvaveru/opportunities': [
     { negocio: 'Padaria', titulo: 'Vídeo', cidade: 'Recife', uf: 'PE', categoria: 'Moda', valor: 1, servico: 'producao', descricao: 'Pão' },
   ],
+  'POST /api/admin/trazi/liberar': [{ papel: 'motorista' }, { papel: 'passageiro' }],
   'POST /api/admin/trazi/motoristas': [{ categoria: 'moto' }, { verificado: 1 }],
   'POST /api/trazi/driver/pix': [{ chave: 'estranha@exemplo.com.br' }],
   'POST /api/trazi/fundador/:code/pago': [{ semana: 1 }],

@@ -95,7 +95,7 @@ test('offers go from driver to driver; of twenty who accept at once one has the 
   expect(early.filter(({ status }) => status === 200).length, 'only who was asked may').toBe(1);
   const another = await post(ana, 'rides', request);
   expect(another, 'from a second device, which goes on with the first').toMatchObject({ status: 409, corrida: code });
-  await changeTown('UPDATE rides SET accepted_at = accepted_at - 15000;');
+  await changeTown('UPDATE rides SET accepted_at = accepted_at - 15000, expected_at = accepted_at - 15000;');
   expect((await post(ana, `rides/${code}/cancel`)).status).toBe(200);
 
   const second = (await post(ana, 'rides', request)).ride.code;
@@ -112,6 +112,7 @@ test('offers go from driver to driver; of twenty who accept at once one has the 
 
   const late = await post(ana, `rides/${second}/no-show`);
   expect(late.error, 'before the grace has passed').toMatch(/^Espere/);
+  await changeTown('UPDATE rides SET expected_at = accepted_at;');
   await expect.poll(async () => (await post(ana, `rides/${second}/no-show`)).status).toBe(200);
   const winner = drivers[replies.findIndex(({ status }) => status === 200)] as Caller;
   expect((await post(winner, `rides/${second}/arrive`)).error).toBe('Esta corrida foi cancelada.');
@@ -275,23 +276,38 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   await post(beto, 'driver/ping', { lat: HERE.lat - 0.13, lng: HERE.lng });
   const far = await ask();
   await post(beto, `rides/${far}/accept`);
-  const { pickupCents, price } = (await get(ana, `rides/${far}/track`)).ride;
+  const { pickupCents, price, noShow } = (await get(ana, `rides/${far}/track`)).ride;
+  expect(noShow.motoristaEm, 'not before the driver was due').toBeGreaterThan(Date.now() + 30 * 60_000);
   expect(pickupCents, 'from 14 km away, of which 6 count and 3 of them are free').toBe(360);
   const bell = await fetch(`${town.url}/api/notifications`, { headers: { cookie: ana.cookie } });
   expect((await bell.json()).notifications[0].text).toContain(`a corrida fica em R$\u00a0${price.toFixed(2).replace('.', ',')}`);
   expect((await post(ana, `rides/${far}/cancel`)).status).toBe(200);
+  const points = async () => (await get(ana, 'confianca')).passageiro.pontos;
+  expect(await points(), 'at the new price').toBe(1);
+  const late = await ask();
+  await post(beto, `rides/${late}/accept`);
+  await changeTown(`UPDATE rides SET accepted_at = accepted_at - 240000 WHERE code = '${late}'`);
+  await post(ana, `rides/${late}/cancel`);
+  expect(await points(), 'when the driver was nearly there').toBe(2);
 
   const arrived = await ask();
   await post(beto, `rides/${arrived}/accept`);
   expect((await post(beto, `rides/${arrived}/arrive`)).status).toBe(200);
   await expect.poll(absent(arrived), 'of a driver who only says to be there').toBe(200);
-  const carla = await signUp(town);
+  await post(beto, 'driver/ping', HERE);
+  const [carla, dora] = [await signUp(town), await signUp(town)];
   for (let time = 0; time < 3; time++) {
     const { code } = (await post(carla, 'rides', request)).ride;
     await post(beto, `rides/${code}/accept`);
     await expect.poll(async () => (await post(carla, `rides/${code}/no-show`)).status).toBe(200);
   }
-  expect((await get(beto, 'driver/panel')).confianca, "Ana's word, and three times Carla's").toMatchObject({ pontos: 4 });
+  const atDoor = (await post(dora, 'rides', request)).ride.code;
+  await post(beto, `rides/${atDoor}/accept`);
+  await post(beto, `rides/${atDoor}/arrive`);
+  await expect.poll(async () => (await post(dora, `rides/${atDoor}/no-show`)).status).toBe(200);
+  expect((await get(beto, 'driver/panel')).confianca, "Ana's word, three times Carla's, and Dora's, at whose door he stood").toMatchObject({
+    pontos: 4,
+  });
   for (let time = 0; time < 3; time++) {
     const { code } = (await post(carla, 'rides', request)).ride;
     await post(beto, `rides/${code}/accept`);

@@ -68,8 +68,19 @@ export interface MotoristaTrazi {
   verified: boolean;
 }
 
+/** Somebody who may not ride or drive for some days. */
+export interface BloqueioTrazi {
+  sub: string;
+  name: string;
+  papel: 'motorista' | 'passageiro';
+  ate: number;
+  /** What they did, and how often. */
+  motivos: string[];
+}
+
 export interface MotoristasTrazi {
   motoristas: MotoristaTrazi[];
+  bloqueios: BloqueioTrazi[];
   /** Of all drivers: the list ends at some number. */
   total: number;
   categorias: VeiculoTrazi[];

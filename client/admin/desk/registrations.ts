@@ -1,3 +1,4 @@
+import { formatBrazilianTime } from '../../../common/dates';
 import { mayDecide, TRAZI_PAPEIS } from '../../../common/registrations';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
@@ -12,7 +13,7 @@ import { api, errorText } from '../frame/request';
 import { pedirValor, toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
 import { abrirPapoTrazi } from './chat';
-import type { CadastroTrazi, MotoristasTrazi, MotoristaTrazi } from './records';
+import type { BloqueioTrazi, CadastroTrazi, MotoristasTrazi, MotoristaTrazi } from './records';
 import { onReload } from './reload';
 import { TRAZI_CATEGORIA_NOME, traziEstado } from './state';
 
@@ -69,6 +70,7 @@ const reviews: Review[] = [
 
 const queue = must('#trazi-fila');
 const driversBox = must('#trazi-motoristas');
+const barredCard = must('#trazi-bloqueios-card');
 // After two quick decisions, the first one's late list would hide the second.
 const nextQueue = latest();
 const nextDrivers = latest();
@@ -141,7 +143,9 @@ export async function carregarMotoristasTrazi() {
   }
 }
 
-export function renderMotoristasTrazi({ motoristas, total, categorias, rotulos }: MotoristasTrazi) {
+export function renderMotoristasTrazi({ motoristas, bloqueios, total, categorias, rotulos }: MotoristasTrazi) {
+  barredCard.hidden = !bloqueios.length;
+  redraw(must('#trazi-bloqueios'), html`${bloqueios.map(barredRow)}`);
   const nameOf = (category: string) => TRAZI_CATEGORIA_NOME[category] ?? rotulos[category] ?? category;
   const cells = ({ sub, name, vehicle, plate, city, online, categoria, corridas, ganhos_cents, verified }: MotoristaTrazi) => [
     html`<b><bdi>${name}</bdi></b><span class="meta">${vehicle || 'veículo não informado'}${plate && ` · ${plate}`}${city && ` · ${city}`}${online && html` · ${mark('online', 'good')}`}</span>`,
@@ -163,6 +167,25 @@ export function renderMotoristasTrazi({ motoristas, total, categorias, rotulos }
       : nothing('Nenhum motorista cadastrado no Trazi ainda.'),
   );
 }
+
+const barredRow = ({ sub, name, papel, ate, motivos }: BloqueioTrazi) => html`
+  <article class="registration" aria-label="Bloqueio de ${name}">
+    <div>
+      <h3><bdi>${name}</bdi> ${mark(papel)}</h3>
+      <p class="meta">Até ${formatBrazilianTime(ate)} · ${motivos.join(', ')}</p>
+    </div>
+    <div class="buttons"><button class="btn small quiet" data-trazi-liberar="${sub}" data-papel="${papel}" data-nome="${name}">Liberar</button></div>
+  </article>`;
+
+onAction(
+  'data-trazi-liberar',
+  async (sub, { dataset: { papel, nome } }) => {
+    await api('/api/admin/trazi/liberar', { method: 'POST', body: { sub, papel } });
+    toast(`${nome} já pode ${papel === 'motorista' ? 'dirigir' : 'pedir corridas'}.`);
+    await carregarMotoristasTrazi();
+  },
+  'Não foi possível liberar.',
+);
 
 export async function salvarMotoristaTrazi(sub: string, dados: { categoria: string } | { verificado: 0 | 1 }) {
   await api('/api/admin/trazi/motoristas', { method: 'POST', body: { sub, ...dados } });

@@ -14,7 +14,7 @@ import { rides } from '../rides/schema';
 const MAX_DRIVERS = 500;
 
 /** Whoever waits to be verified comes first, then who is online. */
-export function listDrivers(): MotoristasTrazi {
+export function listDrivers(): Omit<MotoristasTrazi, 'bloqueios'> {
   const driven = (what: string) =>
     sql<number>`(select ${sql.raw(what)} from ${rides} r where r.driver_sub = ${drivers.account_sub} and r.status = 'concluida')`;
   const motoristas = db

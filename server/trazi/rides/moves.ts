@@ -28,9 +28,9 @@ export const DRIVING: StatusCorrida[] = ['aceita', 'chegou', 'em_viagem'];
 /** Not over yet. */
 export const OPEN: StatusCorrida[] = ['agendada', 'procurando', ...DRIVING];
 
-/** When whoever waits at the kerb may say that the other did not come. A booked ride has its own hour. */
-export const absentFrom = ({ accepted_at, scheduled_at, arrived_at }: Ride) =>
-  Math.max(accepted_at ?? 0, scheduled_at ?? 0, arrived_at ?? 0) + settings.noShowMs;
+/** When whoever waits at the kerb may say that the other did not come: some time after the driver was due. A booked ride has its own hour. */
+export const absentFrom = ({ accepted_at, expected_at, scheduled_at, arrived_at }: Ride) =>
+  Math.max(scheduled_at ?? 0, arrived_at ?? expected_at ?? accepted_at ?? 0) + settings.noShowMs;
 
 /** What people read for a state. */
 export const STATUS_LABELS: Record<StatusCorrida, string> = {

@@ -56,6 +56,8 @@ export const rides = sqliteTable(
     /** When the drivers were first called. */
     searched_at: integer(),
     accepted_at: integer(),
+    /** When the driver should be at the door, as their way was when they accepted; null where nobody knew it. */
+    expected_at: integer(),
     arrived_at: integer(),
     started_at: integer(),
     ended_at: integer(),

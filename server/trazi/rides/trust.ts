@@ -1,4 +1,4 @@
-import { and, eq, gt, max, type SQLWrapper, sql, sum } from 'drizzle-orm';
+import { and, count, eq, gt, max, type SQLWrapper, sql, sum } from 'drizzle-orm';
 import type { TraziConfianca } from '../../../client/trazi/records';
 import { DAY_MS } from '../../../common/time';
 import { db } from '../../core/db';
@@ -16,12 +16,14 @@ export function addTrustPoints(account_sub: string | null, role: RideSide, point
   if (account_sub) db.insert(trustPoints).values({ account_sub, role, points, reason }).run();
 }
 
+const pointsOf = (sub: string, role: RideSide) => and(eq(trustPoints.account_sub, sub), eq(trustPoints.role, role));
+const countedPoints = (sub: string, role: RideSide) => and(pointsOf(sub, role), gt(trustPoints.created_at, Date.now() - REMEMBERED_MS));
+
 export function trustOf(sub: string, role: RideSide): TraziConfianca {
-  const counted = and(eq(trustPoints.account_sub, sub), eq(trustPoints.role, role), gt(trustPoints.created_at, Date.now() - REMEMBERED_MS));
   const { points, latest } = db
     .select({ points: sum(trustPoints.points).mapWith(Number), latest: max(trustPoints.created_at) })
     .from(trustPoints)
-    .where(counted)
+    .where(countedPoints(sub, role))
     .get() ?? { points: 0, latest: 0 };
   const pontos = points ?? 0;
   const until = (latest ?? 0) + BLOCKED_MS;
@@ -33,6 +35,25 @@ export function trustOf(sub: string, role: RideSide): TraziConfianca {
     pontos,
   };
 }
+
+/** Everybody who may not ride or drive for some days, and how often they have done what. */
+export function listBarred() {
+  const { account_sub, role, reason, created_at } = trustPoints;
+  return db
+    .selectDistinct({ sub: account_sub, role })
+    .from(trustPoints)
+    .where(gt(created_at, Date.now() - BLOCKED_MS))
+    .all()
+    .flatMap(({ sub, role }) => {
+      const { bloqueadoAte } = trustOf(sub, role);
+      if (!bloqueadoAte) return [];
+      const reasons = db.select({ reason, times: count() }).from(trustPoints).where(countedPoints(sub, role)).groupBy(reason).all();
+      return [{ sub, role, until: bloqueadoAte, reasons }];
+    });
+}
+
+/** Takes somebody's points back; gives whether there were any. */
+export const forgive = (sub: string, role: RideSide) => db.delete(trustPoints).where(pointsOf(sub, role)).returning().all().length > 0;
 
 /** `bloqueado` as a condition for queries: leaves out whoever may not ride or drive for some days. */
 export const notBarred = (column: SQLWrapper, role: RideSide) => {

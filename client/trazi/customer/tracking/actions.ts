@@ -56,7 +56,10 @@ async function cancel(button: HTMLButtonElement) {
 
 async function reportNoShow(button: HTMLButtonElement) {
   const isSure = await confirmarAcao('Motorista não apareceu?', 'Registrar não comparecimento', {
-    desc: 'Use só se ele aceitou a corrida e não chegou ao embarque. Isso encerra a corrida e conta no histórico dele.',
+    desc:
+      TRAZI_TRACK.estado === 'chegou'
+        ? 'Ele avisou que chegou. Procure por perto e ligue antes: isso encerra a corrida.'
+        : 'Use só se ele aceitou a corrida e não chegou ao embarque. Isso encerra a corrida e conta no histórico dele.',
   });
   if (isSure) await change(button, 'no-show', { motivo: 'motorista não apareceu' }, 'Não foi possível registrar o não comparecimento.');
 }
