@@ -207,6 +207,30 @@ test('somebody becomes a driver by an invitation, and one of the first', async (
   await expect(page).toHaveURL(/\/selo$/);
 });
 
+test('the floor is paid for trips that lasted, some a week with one passenger, and places go to released drivers alone', async ({
+  resident,
+  changeTown,
+}) => {
+  const driver = await resident('motorista');
+  const founder = async () => (await read<TraziMotorista>(driver, 'driver/panel')).fundador;
+  const drive = (passenger: string, count: number, seconds: number) => `
+    INSERT INTO rides (code, client_sub, driver_sub, status, vehicle, "from", "to", origin_lat, origin_lng, destination_lat, destination_lng,
+        city, price_cents, distance_km, duration_s, pin, created_at, started_at, ended_at)
+      SELECT hex(randomblob(4)), (SELECT id FROM accounts WHERE username = '${passenger}'), '${driver.user.sub}', 'concluida', 'carro', '', '',
+        1, 1, 1, 1, 'recife-pe', 700, 1, 300, '', 1, ${Date.now()} - ${seconds * 1000}, ${Date.now()} FROM json_each('${JSON.stringify(Array(count).fill(0))}');`;
+  const floor = async () => (await founder())?.semanas?.find(({ fechada }) => !fechada)?.pisoCents ?? 0;
+  const before = await floor();
+  await changeTown(drive('loja', 30, 2));
+  expect(await floor(), 'thirty rides of two seconds').toBe(before);
+  await changeTown(drive('loja', 6, 300) + drive('admin', 1, 300));
+  expect(await floor()).toBe(before + 5 * 500);
+
+  const places = (await founder())?.programa.restantes;
+  await changeTown(`INSERT INTO founders (account_sub, status, code, created_at)
+    SELECT id, 'pendente', 'F' || rowid, 1 FROM accounts WHERE id NOT IN (SELECT account_sub FROM registrations) LIMIT 20`);
+  expect((await founder())?.programa.restantes, 'twenty who only ask').toBe(places);
+});
+
 test('a week begins on Monday at midnight in Brazil', () => {
   const monday = Date.parse('2026-12-21T00:00:00-03:00');
   for (const moment of [monday, monday + 3 * DAY_MS, monday + WEEK_MS - 1]) expect(startOfBrazilianWeek(moment)).toBe(monday);

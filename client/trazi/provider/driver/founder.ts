@@ -33,6 +33,10 @@ function cartaoFundador(record: TraziFundador, city: string): Markup {
   return account(record);
 }
 
+/** What the floor is not paid for. */
+const limits = ({ porPassageiro }: TraziFundador['programa']) =>
+  html`<p class="meta">Para o piso contam viagens que aconteceram de verdade, até ${porPassageiro} por semana com o mesmo passageiro.</p>`;
+
 const tag = (after = '') => html`<span class="tag">★ Zidove rodazoza${after}</span>`;
 
 function offer({ programa }: TraziFundador, city: string) {
@@ -49,6 +53,7 @@ function offer({ programa }: TraziFundador, city: string) {
       <li>Rove Divi Pro com ${percent(seloDescontoBps)} de desconto: ${monthly}/mês.</li>
       <li>Convide outros motoristas e ganhe meses de Selo.</li>
     </ul>
+    ${limits(programa)}
     <form data-founder="join">
       <p class="field"><label for="mot-fund-cidade">Cidade do piloto</label><input id="mot-fund-cidade" name="cidade" maxlength="60" placeholder="Recife" value="${city}"></p>
       <p class="field"><label for="mot-fund-pix">Chave Pix para o piso (pode preencher depois)</label><input id="mot-fund-pix" name="pixChave" maxlength="140" autocomplete="off" placeholder="CPF, telefone, e-mail ou chave aleatória"></p>
@@ -63,9 +68,10 @@ const deskButton = (address: string | undefined, label: string) =>
     ? html`<a class="btn wide" href="${address}" target="_blank" rel="noopener">${label}</a>`
     : html`<button class="btn wide" data-central>Falar com a Voralê no Devu Vave</button>`;
 
-const waiting = ({ onboarding, ficha }: TraziFundador) => html`
+const waiting = ({ programa, onboarding, ficha }: TraziFundador) => html`
   ${tag(' · em análise')}
   <h2>Falta a central conferir seus dados</h2>
+  ${!programa.restantes && html`<p class="notice warning">As ${programa.vagas} vagas já foram ocupadas. Você só entra se uma delas ficar livre.</p>`}
   <p class="meta">Seu cadastro está na fila do piloto. O onboarding é presencial ou por chamada no WhatsApp — leve documento com foto, CNH e documento do veículo.</p>
   <ol class="points">${onboarding?.passos.map((step) => html`<li>${step}</li>`)}</ol>
   ${ficha?.codigo && html`<p>Seu código de fundador: <b>${ficha.codigo}</b></p>`}
@@ -97,6 +103,7 @@ function account({ status, programa, ficha, totais, semanas = [], selo, convites
       <div><dd>${ficha?.diasRestantes ?? 0}</dd><dt>dias restantes</dt></div>
     </dl>
     ${current && weekAccount(current)}
+    ${limits(programa)}
     ${
       unpaid.length > 0 &&
       html`<p class="notice warning">${unpaid.length === 1 ? '1 semana fechada' : `${unpaid.length} semanas fechadas`} com Pix pendente: ${formatCents(totais?.emAbertoCents ?? 0)}. A central confirma o pagamento aqui.</p>`
