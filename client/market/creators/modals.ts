@@ -1,5 +1,6 @@
 import { html } from '../../shell/html';
 import { isOutdated, post } from '../../shell/request';
+import { state } from '../../shell/state';
 import { canTalkTo, cover, nameLine, placeLine } from './cards';
 import { compacto, dinheiro, nota, requireWholeReais } from './format';
 import { carregar, desenhar } from './home';
@@ -23,7 +24,7 @@ export function modalPerfil(id: number) {
       <div class="who">${cover(criador)}<div class="grow">
         ${nameLine(criador)}
         <p class="meta">${placeLine(criador)}</p>
-        <p class="meta">${compacto(criador.seguidores)} seguidores · ${compacto(criador.mediaViews)} views médias · ${nota(criador)}</p>
+        <p class="meta">${compacto(criador.seguidores)} seguidores · ${compacto(criador.mediaViews)} views médias · ${nota(criador)}${criador.sub !== state.user?.sub && html` · <a class="link" href="/loja/${encodeURIComponent(criador.sub)}">Avaliar</a>`}</p>
       </div></div>
       ${criador.bio && html`<p>${criador.bio}</p>`}
       ${
