@@ -69,6 +69,7 @@ test('what answers late changes nothing that the passenger has set since', async
     };
   });
   await page.goto('/corrida');
+  await page.locator('#ride-from-gps').click();
   await fillAddress(page, 'from', 'rua da aurora', '120');
   const start = await page.locator('#ride-from').inputValue();
   await page.evaluate(() => (window as unknown as { findDevice(): void }).findDevice());
@@ -125,6 +126,8 @@ test('the map sets points, a pin can be moved, and another screen brings a desti
   });
   await page.goto('/corrida?destino=Rua+que+ninguém+conhece%2C+9&cidade=recife-pe');
   await expect(page.locator('#ride-hint')).toContainText('Não achamos esse endereço no mapa.');
+  await expect(page.locator('#ride-from'), 'the position is sent only after a tap').toHaveValue('');
+  await page.getByRole('button', { name: 'Usar minha localização atual na partida' }).click();
   await expect(page.locator('#ride-estado-origem')).toHaveText('✓ posição atual do celular');
 
   await page.goto('/corrida?destino=Rua+da+Lua%2C+45&destinoLat=-8.066000&destinoLng=-34.876000&cidade=recife-pe');
@@ -163,6 +166,7 @@ test('the driver is not sent to another street of the same name, nor to the numb
   const findDevice = () => page.evaluate(() => (window as unknown as { findDevice(): void }).findDevice());
   await page.goto('/corrida');
   const [street, number] = [page.locator('#ride-from'), page.locator('#ride-from-num')];
+  await page.locator('#ride-from-gps').click();
   await expect(page.locator('#ride-from-gps')).toBeDisabled();
   await findDevice();
   await expect(number).toHaveValue('570');

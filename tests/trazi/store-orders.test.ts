@@ -229,8 +229,9 @@ test('a street from the position waits for its house number, and a tap beside th
   const onAStreet = { latitude: -8.0571, longitude: -34.8829 }; // of whose houses the town knows none
   const { page } = await someone('Ana', { geolocation: onAStreet, permissions: ['geolocation'] });
   await page.goto('/trazi');
-  const located = page.waitForResponse('**/api/trazi/reverse?*');
   await page.getByRole('button', { name: /Tempero da Nair/ }).click();
+  const located = page.waitForResponse('**/api/trazi/reverse?*');
+  await page.getByLabel('Endereço de entrega').click();
   await located;
   await expect(page.getByText('Falta o número da casa.')).toBeVisible();
   await storeSheet(page)

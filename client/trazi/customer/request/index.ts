@@ -11,7 +11,7 @@ import { traziAplicarDestinoDaUrl, traziCarregarRecentes, traziLigarRecentes } f
 import { onPinDropped, syncLayers } from './map-layers';
 import { outdateMessage, showMessage } from './message';
 import { traziAtualizarBotaoAvisos, traziLigarAvisos } from './notices';
-import { type PointName, TRAZI_LOCAL } from './points';
+import { type PointName, TRAZI_LOCAL, watchPoint } from './points';
 import { restoreVehicle, scheduleQuote, traziDesenharVeiculos, traziEscolherVeiculo } from './quote';
 import { scheduleNumberSearch, traziAutocomplete } from './search';
 import { traziEnviarCorrida, traziPedirCorrida } from './send';
@@ -105,9 +105,9 @@ function switchPanels() {
   syncLayers();
 }
 
-/** Whenever the form is shown: one starts where the phone is, and goes to what another screen has named. */
-function prepareForm() {
-  if (!TRAZI_LOCAL.origem || TRAZI_LOCAL.origem.auto) {
+/** Whenever the form is shown: one starts where the phone is, unless somebody has just said it, and goes to what another screen has named. */
+function prepareForm(isStartUntouched = () => true) {
+  if (isStartUntouched() && (!TRAZI_LOCAL.origem || TRAZI_LOCAL.origem.auto)) {
     clearPoint('origem');
     void traziUsarGPS('ride-from', { silencioso: true });
   }
@@ -125,10 +125,11 @@ export async function initTraziCorridaTela({ query, signal }: Route) {
   void initMap();
   arrival = query;
   isOpening = true;
+  const isStartUntouched = watchPoint('origem');
   const named = query.get('corrida');
   if (named) history.replaceState(history.state, '', '/corrida'); // a reload goes on with the ride that is under way then
   const code = named && /^\d+$/.test(named) ? await codeOfRide(named) : named;
   await (code ? openRide(code) : traziTrackRetomar());
   isOpening = false;
-  if (!signal.aborted && !panel.hidden) prepareForm();
+  if (!signal.aborted && !panel.hidden) prepareForm(isStartUntouched);
 }

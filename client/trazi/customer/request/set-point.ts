@@ -3,7 +3,7 @@ import { get, post } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { announce } from '../../../shell/toast';
 import type { TraziEndereco } from '../../records';
-import { rememberPosition, TRAZI_USER_GPS } from '../position';
+import { allowAddressLookup, mayLookUpAddress, rememberPosition, TRAZI_USER_GPS } from '../position';
 import { traziId } from '../text';
 import { traziFecharConfirmacao } from './confirmation';
 import { centreOn, drawDeviceDot, drawPin, syncPin, traziAtualizarRota, traziEnquadrarPontos, traziMapaPreviaLimpar } from './map-layers';
@@ -142,11 +142,16 @@ const askPosition = () =>
     }),
   );
 
-/** Sets a point to where the device is, unless somebody has changed it meanwhile. Unasked (`silencioso`) it says nothing. */
+const PERMISSION_DENIED = 1;
+
+/**
+ * Sets a point to where the device is, unless somebody has changed it meanwhile. Unasked (`silencioso`) it says nothing, and does
+ * so only once somebody has tapped for it.
+ */
 export async function traziUsarGPS(inputId: string, { silencioso = false } = {}) {
   const name: PointName = inputId === 'ride-from' ? 'origem' : 'destino';
   const button = traziId<HTMLButtonElement>(`${inputId}-gps`);
-  if (!traziId(inputId) || (!button && !silencioso)) return;
+  if (!traziId(inputId) || (silencioso ? !mayLookUpAddress() : !button)) return;
   if (!('geolocation' in navigator)) {
     if (!silencioso) alert('Seu navegador não suporta localização. Use o pin no mapa.');
     return;
@@ -156,6 +161,7 @@ export async function traziUsarGPS(inputId: string, { silencioso = false } = {})
   showWaiting(button, true);
   try {
     const place = await askPosition();
+    allowAddressLookup(true);
     rememberPosition(place);
     drawDeviceDot(place);
     if (!mayUse()) return;
@@ -163,8 +169,10 @@ export async function traziUsarGPS(inputId: string, { silencioso = false } = {})
     if (TRAZI_LOCAL.origem && TRAZI_LOCAL.destino && silencioso) traziEnquadrarPontos();
     else centreOn(place);
   } catch (error) {
-    if (!silencioso) alert(POSITION_MESSAGES[(error as GeolocationPositionError).code] ?? 'Não foi possível obter sua localização.');
-    else if (name === 'origem' && TRAZI_USER_GPS && mayUse()) {
+    const { code } = error as GeolocationPositionError;
+    if (code === PERMISSION_DENIED) allowAddressLookup(false);
+    if (!silencioso) alert(POSITION_MESSAGES[code] ?? 'Não foi possível obter sua localização.');
+    else if (name === 'origem' && TRAZI_USER_GPS && mayLookUpAddress() && mayUse()) {
       const { lat, lng } = TRAZI_USER_GPS;
       await traziDefinirPonto(name, lat, lng, { precisao: 'pino', auto: true, ultima: true });
       traziEnquadrarPontos();

@@ -6,6 +6,7 @@ import { latest } from '../../../../shell/net/latest';
 import { get, refusalText } from '../../../../shell/request';
 import { icon } from '../../../../shell/ui/icon';
 import type { TraziEndereco, TraziQuote, VeiculoEntrega } from '../../../records';
+import { allowAddressLookup, mayLookUpAddress } from '../../position';
 import { traziDinheiro } from '../../text';
 import { TRAZI_SHEET } from './state';
 import { traziSheetAtualizarTotais } from './totals';
@@ -37,17 +38,18 @@ export function typedAddress() {
   return address === cityOnly ? '' : address;
 }
 
-/** Begins an empty address with the city, and then with the place where the device is. */
+/** Begins an empty address with the city, and then, once somebody has tapped for that, with the place where the device is. */
 export function fillAddress() {
   if (typedAddress()) return;
   const city = must('#trazi-addr-text').textContent.trim();
   cityOnly = addressField.value = /^definir/i.test(city) ? '' : city;
-  void fillFromPosition();
+  if (mayLookUpAddress()) void fillFromPosition();
 }
 
 async function fillFromPosition() {
   const position = await getPosition({ enableHighAccuracy: true, timeout: 12_000, maximumAge: 60_000 });
   if (!position) return;
+  allowAddressLookup(true);
   const place = await get<TraziEndereco>(`/api/trazi/reverse?lat=${position.lat}&lng=${position.lng}`).catch(() => null);
   const text = [place?.rua, place?.numero, place?.bairro, place?.cidade].filter((one) => one?.trim()).join(', ');
   if (!text || typedAddress()) return;
@@ -144,5 +146,6 @@ vehicles.addEventListener('change', () => {
   traziSheetAtualizarTotais();
 });
 addressField.addEventListener('input', traziSheetAgendarCota);
+addressField.addEventListener('click', () => typedAddress() || fillFromPosition());
 addressField.addEventListener('focus', () => typedAddress() || addressField.select());
 for (const name of ['frete', 'para']) part(name).addEventListener('click', showAddress);
