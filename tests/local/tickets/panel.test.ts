@@ -98,7 +98,7 @@ test('the list opens as a table in other programs, and no name in it becomes a f
   const file = readFileSync(await (await download).path());
   expect([...file.subarray(0, 3)], 'spreadsheets know UTF-8 by its mark').toEqual([0xef, 0xbb, 0xbf]);
   const rows: Record<string, string>[] = parse(file, { bom: true, columns: true, delimiter: ';' });
-  expect(rows.map(({ Nome }) => Nome)).toEqual(names.map((name) => (/^[=+\-@]/.test(name) ? `'${name}` : name)));
+  expect(rows.map(({ Nome }) => Nome)).toEqual(names.map((name) => (/^[=+\-@]/.test(name) ? `'${name}` : name.replace('\n', ' '))));
   for (const value of rows.flatMap((row) => Object.values(row))) expect(value).not.toMatch(/^[=+\-@]/);
 });
 
