@@ -190,6 +190,21 @@ export function deleteUnreadNotices(to: string, entity: Notice['entity'], id: nu
     .run();
 }
 
+/** For what is over or gone: nobody goes on reading what it said, or where somebody went. Read notices go as well. */
+export function deleteNotices(entity: Notice['entity'], id: number, kind?: NoticeKind) {
+  db.delete(notices)
+    .where(and(eq(notices.entity, entity), eq(notices.entity_id, id), kind && eq(notices.kind, kind)))
+    .run();
+}
+
+/** The same for one of somebody's many texts about a thing. */
+export function deleteQuote(author: string, kind: NoticeKind, id: number, quote: string) {
+  const same = and(eq(notices.kind, kind), eq(notices.entity_id, id), eq(notices.text, excerptOf({ quote })));
+  db.delete(notices)
+    .where(and(eq(notices.actor_sub, author), same))
+    .run();
+}
+
 const { recipient_sub, ...shown } = getTableColumns(notices);
 
 const isViewers = eq(recipient_sub, sql.placeholder('viewer'));

@@ -104,6 +104,8 @@ test('a deleted account leaves no row, no file, no mail, no session and no group
   expect(all('select id from listings where stock <> 3'), 'pieces reserved for her').toEqual([]);
   const written = all('select buyer_name || buyer_phone || note as whose from tickets where code = ?', ticket);
   expect(written, 'what the organiser wrote down about her').toEqual([{ whose: '' }]);
+  const driven = all('select distinct "from" || "to" as way, lat from rides where client_sub is null');
+  expect(driven, 'what her drivers keep of where she lives').toEqual([{ way: '', lat: null }]);
   expect(all('pragma foreign_key_check')).toEqual([]);
   db.close();
 });

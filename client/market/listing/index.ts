@@ -2,6 +2,7 @@ import { fmtPrice, salePrice } from '../../../common/money';
 import { abrirConversaCom } from '../../conversations';
 import { compartilharLink } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
+import { releasePictures } from '../../shell/dom/pictures';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { del, get, isAbort, isMissing, isOutdated, post, showError } from '../../shell/request';
@@ -30,6 +31,7 @@ export async function showAnuncioView(route: Route) {
   const id = Number(route.params.id);
   if (shown?.id !== id) {
     shown = undefined;
+    releasePictures(body);
     put(body, html`<p class="loading">Carregando anúncio…</p>`);
   }
   await sessionKnown;
@@ -42,6 +44,7 @@ async function draw(id: number) {
   try {
     const { item } = await get<{ item: MarketItem }>(`/api/market/${id}`, { signal });
     shown = item;
+    releasePictures(body);
     put(body, listingPage(item));
   } catch (error) {
     if (isAbort(error)) return;

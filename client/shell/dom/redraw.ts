@@ -1,4 +1,5 @@
 import { type Markup, put } from '../html';
+import { releasePictures } from './pictures';
 
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex]';
 const drawn = new WeakMap<Element, { text: string; first: Node | null; last: Node | null }>();
@@ -11,6 +12,7 @@ export function redraw(box: Element, markup: Markup) {
   const controls = () => [...box.querySelectorAll<HTMLElement>(FOCUSABLE)];
   const focused = document.activeElement as HTMLElement;
   const index = box.contains(focused) ? controls().indexOf(focused) : -1;
+  releasePictures(box);
   put(box, markup);
   drawn.set(box, { text: markup.text, first: box.firstChild, last: box.lastChild });
   if (index < 0) return;

@@ -2,6 +2,7 @@ import { eq, inArray, type SQL } from 'drizzle-orm';
 import { MINUTE_MS } from '../../../common/time';
 import { db } from '../../core/db';
 import { afterCommit } from '../../core/write';
+import { deleteQuote } from '../../notices/notices';
 import { groupMessages, visitors } from '../schema';
 import { recountWeekMessages } from './lists';
 
@@ -17,8 +18,9 @@ export function removedMessages(groupId: number) {
 }
 
 function deleteMessages(condition: SQL) {
-  const deleted = db.delete(groupMessages).where(condition).returning({ id: groupMessages.id, groupId: groupMessages.group_id }).all();
-  afterCommit(() => removed.push(...deleted.map((message) => ({ ...message, at: Date.now() }))));
+  const deleted = db.delete(groupMessages).where(condition).returning().all();
+  for (const { author_sub, group_id, body } of deleted) if (author_sub) deleteQuote(author_sub, 'group_reply', group_id, body);
+  afterCommit(() => removed.push(...deleted.map(({ id, group_id }) => ({ id, groupId: group_id, at: Date.now() }))));
   recountWeekMessages();
 }
 

@@ -84,7 +84,7 @@ export async function makeStatement(name: string, { semana, semanas, resumo, rep
     draw(formatCents(netCents), { x: RIGHT, right: true, font: bold });
     y -= 13;
     const state = driverReceivedAt ? 'recebido' : clientPaidAt ? 'a confirmar' : 'aguardando Pix';
-    draw(`${de} – ${para}`, { size: 9, color: SOFT, maxWidth: RIGHT - MARGIN - 90 });
+    draw(`${de || 'Origem'} – ${para || 'Destino'}`, { size: 9, color: SOFT, maxWidth: RIGHT - MARGIN - 90 });
     draw(state, { x: RIGHT, right: true, size: 9, color: SOFT });
     y -= ROW - 13;
   }

@@ -23,7 +23,7 @@ import { mayTalk, UNNAMED } from '../../accounts/blocks';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
-import { deleteUnreadNotices, notify } from '../../notices/notices';
+import { deleteNotices, notify } from '../../notices/notices';
 import { codeWords, words } from '../../notices/words';
 import { registrations } from '../registrations/schema';
 import { type PartnerStore, partnerStores } from '../stores/schema';
@@ -108,8 +108,8 @@ export const mayTakeOrder = (courier: string, { client_sub }: Delivery, { owner_
 
 /** The order needs no courier any more: whoever was called has no notice of it left to tap. */
 export function dismissCouriers({ id }: Delivery) {
-  const called = db.delete(courierCalls).where(eq(courierCalls.delivery_id, id)).returning().all();
-  for (const { courier_sub } of called) deleteUnreadNotices(courier_sub, 'store', id);
+  db.delete(courierCalls).where(eq(courierCalls.delivery_id, id)).run();
+  deleteNotices('store', id, 'delivery_call');
 }
 
 /** What a courier's panel shows: the order in hand, those that wait for somebody, and today's work. */

@@ -442,7 +442,7 @@ function forgetPeople(id: string) {
     sql`(select ${column} from ${partnerStores} where ${partnerStores.id} = ${deliveries.store_id})`;
   db.update(deliveries)
     .set({
-      ...{ nome: 'Cliente', telefone: '', endereco: '', notes: '' },
+      ...{ nome: 'Cliente', telefone: '', endereco: '', notes: '', courier_lat: null, courier_lng: null },
       ...{ lat: storesOwn(partnerStores.lat), lng: storesOwn(partnerStores.lng) },
     })
     .where(isForgotten)

@@ -35,7 +35,7 @@ export async function traziCarregarLojas() {
   const signal = nextLoad();
   isLoaded = false;
   emptyNotice.hidden = true;
-  put(
+  redraw(
     grid,
     html`${Array.from({ length: 4 }, () => html`<div class="store"><span class="art skeleton"></span><span class="name skeleton">Loja</span></div>`)}`,
   );
