@@ -1,3 +1,4 @@
+import { DOUBLE_TAP_MS } from './dom/double-tap';
 import { openLayer } from './dom/layers';
 import { $, must } from './dom/query';
 import { element, html, type Markup } from './html';
@@ -10,9 +11,6 @@ interface Option {
   /** Drawn as dangerous: it deletes, blocks or leaves. */
   perigo?: boolean;
 }
-
-/** So soon after something has opened, a tap may still belong to the one that opened it. */
-export const DOUBLE_TAP_MS = 500;
 
 let current: HTMLDialogElement | undefined;
 
@@ -47,9 +45,9 @@ export function openSheet(title: string, content: Markup) {
   return sheet;
 }
 
-/** The second tap of a double tap must not confirm what the first one has asked for: the answer often opens under the finger. */
+/** The second click of a mouse must not confirm what the first one has asked for: the answer may open under it. */
 function ignoreDoubleTap(sheet: HTMLElement) {
-  const answers = sheet.querySelectorAll<HTMLElement>('.danger, .ask-text > .btn');
+  const answers = sheet.querySelectorAll<HTMLElement>('.danger, .ask-text .btn');
   for (const { style } of answers) style.pointerEvents = 'none';
   window.setTimeout(() => {
     for (const { style } of answers) style.pointerEvents = '';

@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto';
-import { and, eq, lt, sql } from 'drizzle-orm';
-import type { MiddlewareHandler } from 'hono';
-import { routePath } from 'hono/route';
+import { and, eq, lt, type SQL, sql } from 'drizzle-orm';
+import type { AnySQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import type { Context, MiddlewareHandler } from 'hono';
+import { matchedRoutes, routePath } from 'hono/route';
 import { HOUR_MS } from '../../common/time';
 import { signedInUser } from '../accounts/access';
 import { openSession, openStaffSession } from '../accounts/sessions';
 import { clientAddress } from './caller';
-import { db } from './db';
+import { countRowsWhere, db } from './db';
 import { rateLimiter } from './limits';
 import type { Rows } from './little-by-little';
 import { isSafeMethod } from './origin';
@@ -27,6 +28,21 @@ const replyById = db
  */
 const admitGuestReply = rateLimiter(2000, HOUR_MS);
 
+const rowChecks = new WeakMap<object, (reply: string) => boolean>();
+
+/**
+ * A handler for a route that makes a row of `table` and replies with its `id`: `.post('/api/posts', member, makes(posts), …)`. Once the
+ * row is gone, or no longer as `condition` says, a repetition makes another. Somebody has undone the first one and wants it again, and its
+ * reply would claim a success that is none.
+ */
+export function makes(table: SQLiteTable & { id: AnySQLiteColumn }, condition?: SQL): MiddlewareHandler {
+  const middleware: MiddlewareHandler = (_, next) => next();
+  rowChecks.set(middleware, (reply) => countRowsWhere(table, and(eq(table.id, Number(/"id":(\d+)/.exec(reply)?.[1])), condition)) > 0);
+  return middleware;
+}
+
+const isUndone = (c: Context, reply: string) => matchedRoutes(c).some(({ handler }) => rowChecks.get(handler)?.(reply) === false);
+
 /**
  * A write that is repeated under the same `Idempotency-Key` gets the first reply instead of a second effect. `write` stores
  * the reply. What `writeState` does is done again, and so is a request that was refused: it had no effect.
@@ -46,6 +62,8 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
   const store: ReplyStore = {
     find() {
       const first = replyById.get({ id });
+      if (first && isUndone(c, first.body))
+        return void transaction(() => db.delete(idempotentReplies).where(eq(idempotentReplies.id, id)).run());
       const signedIn = first?.signed_in && first.account_sub;
       const signIn = c.req.path === '/api/admin/login' ? openStaffSession : openSession;
       if (signedIn) transaction(() => signIn(c, signedIn)); // the cookie was lost with the reply

@@ -7,6 +7,7 @@ import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { requireCleanText } from '../core/filter';
+import { makes } from '../core/idempotency';
 import { settings } from '../core/settings';
 import { line, readBody, recordId, required, text } from '../core/validate';
 import { write } from '../core/write';
@@ -91,7 +92,7 @@ const clipFields = {
   sensitive: sensitiveMarks,
 };
 
-export const publishClipRoutes = new Hono().post('/api/flash', member, async (c) => {
+export const publishClipRoutes = new Hono().post('/api/flash', member, makes(posts), async (c) => {
   const sent = await readBody(c, clipFields);
   return write<{ ok: true; id: number }>(c, () => {
     const author = requireUser(c);

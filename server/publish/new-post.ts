@@ -5,10 +5,12 @@ import { requireCity } from '../accounts/cities';
 import { requireDailyLimit } from '../accounts/daily-limits';
 import type { Account } from '../accounts/schema';
 import { Refusal } from '../core/errors';
+import { makes } from '../core/idempotency';
 import { type Fields, line, list, oneOf, readBody, record, recordId, text } from '../core/validate';
 import { write } from '../core/write';
 import { findPost, postOr404 } from '../feed/posts';
 import { createPost, type NewPost } from '../feed/posts/create';
+import { posts } from '../feed/schema';
 import { ownFile } from '../media/media';
 import { notifyMentioned } from '../notices/mentions';
 import { notify } from '../notices/notices';
@@ -36,7 +38,7 @@ const postFields = {
 
 type SentPost = Fields<typeof postFields>;
 
-export const newPostRoutes = new Hono().post('/api/posts', member, async (c) => {
+export const newPostRoutes = new Hono().post('/api/posts', member, makes(posts), async (c) => {
   const sent = await readBody(c, postFields);
   return write<{ ok: true; id: number }>(c, () => {
     const author = requireUser(c);

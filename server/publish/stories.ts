@@ -10,6 +10,7 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { requireCleanText } from '../core/filter';
 import { readForm } from '../core/forms';
+import { makes } from '../core/idempotency';
 import { atMost, PEOPLE_AT_AN_ADDRESS } from '../core/limits';
 import { acceptsFiles } from '../core/request-size';
 import { settings } from '../core/settings';
@@ -88,7 +89,7 @@ async function readStory(c: Context) {
 }
 
 export const storyRoutes = new Hono()
-  .post('/api/stories', member, atMost(30, HOUR_MS, { together: 2 * PEOPLE_AT_AN_ADDRESS }), acceptsFiles, async (c) => {
+  .post('/api/stories', member, makes(stories), atMost(30, HOUR_MS, { together: 2 * PEOPLE_AT_AN_ADDRESS }), acceptsFiles, async (c) => {
     refuseMinor(requireUser(c));
     const { file, caption, city } = await readStory(c);
     const staged = await stageUpload(c, file, STORY_FOLDER);

@@ -53,13 +53,23 @@ test('a post is sent into a conversation and a room, once also where the answer 
   await sheet.getByLabel('Seu comentário').fill('Vamos?');
   await page.route('**/messages', (route) => route.fetch().then(() => route.abort()), { times: 1 });
   await send.click();
-  await expect(toast).toHaveText('Sem conexão com a Voralê. Tente de novo.');
-  await send.click();
   await expect(toast).toHaveText('Enviado no Devu Vave ✓');
   await expect(sheet).toBeHidden();
   expect(await said(`/api/conversations/${convId}`)).toEqual(['Oi', `Vamos? ${link}`]);
 
-  await share.click();
+  // Where no answer comes at all, the sheet is closed and opened again: it is the same share.
+  const ownPosts = async () => (await (await ana.context.request.get('/api/feed?city=todas')).json()).posts.length;
+  await page.route('**/api/posts', (route) => route.fetch().then(() => route.abort()), { times: 2 });
+  await share.first().click();
+  await sheet.getByRole('button', { name: 'Compartilhar no meu perfil' }).click();
+  await expect(toast).toContainText('A conexão caiu');
+  await sheet.getByRole('button', { name: 'Fechar' }).click();
+  await share.first().click();
+  await sheet.getByRole('button', { name: 'Compartilhar no meu perfil' }).click();
+  await expect(toast).toHaveText('Compartilhado no seu perfil ✓');
+  expect(await ownPosts()).toBe(2);
+
+  await share.last().click();
   await sheet.getByRole('combobox', { name: 'Compartilhar em grupo' }).selectOption('Bairro (sala aberta)');
   await sheet.getByRole('button', { name: 'Compartilhar em grupo' }).click();
   await expect(toast).toHaveText('Compartilhado no grupo ✓');
@@ -70,7 +80,7 @@ test('a post is sent into a conversation and a room, once also where the answer 
   await expect(page.getByRole('log').getByText('https://outro.example/?post=1')).toBeVisible();
   await expect(page.locator('#dm-messages .text a')).toHaveText([link.href]); // anybody can send an address of another site
   await page.getByRole('link', { name: link.href }).click();
-  await expect(page.getByRole('article').filter({ hasText: 'Sarau na sexta' })).toBeVisible();
+  await expect(page.getByRole('article').filter({ hasText: 'Sarau na sexta' }).first()).toBeVisible();
 });
 
 test('a link to an old post brings it to the top of the feed, once', async ({ someone, account }) => {

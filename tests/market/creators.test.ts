@@ -31,11 +31,21 @@ test('a creator is hired, delivers, adjusts, and the approved video is in the fe
   await beto.page.goto('/vezoruvaveru');
   await expect(beto.page.getByText('1 criador · 0 vagas')).toBeVisible();
   await expect(beto.page.getByText('12 mil seguidores').first()).toBeVisible();
-  await beto.page.getByRole('button', { name: 'Ver perfil' }).click();
-  await beto.page.getByRole('button', { name: /Produção \+ Rivir.*480/ }).click();
+  const openHire = async () => {
+    await beto.page.getByRole('button', { name: 'Ver perfil' }).click();
+    await beto.page.getByRole('button', { name: /Produção \+ Rivir.*480/ }).click();
+  };
+  const confirm = beto.page.getByRole('button', { name: 'Confirmar contratação' });
+  await openHire();
   await beto.page.getByLabel('Seu negócio').fill('Padaria do Beto');
   await beto.page.getByLabel('O que você quer divulgar').fill('Pão de queijo às quatro');
-  await beto.page.getByRole('button', { name: 'Confirmar contratação' }).click();
+  // The answer is lost, he closes the app, and finds what he wrote: she is hired once.
+  await beto.page.route('**/hires', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await confirm.click();
+  await expect(beto.page.getByText('Sem conexão com a Voralê.')).toBeVisible();
+  await beto.page.reload();
+  await openHire();
+  await confirm.click();
   await expect(beto.page.getByText('Pedido enviado para Ana Filma.')).toBeVisible();
 
   await openDesk(ana);

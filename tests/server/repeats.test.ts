@@ -51,6 +51,35 @@ test('what was undone since its answer was lost, and is done again under the sam
   }
 });
 
+test('what was deleted or cancelled since its answer was lost is made anew, and only once', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const send = async (path: string, data: object = {}, who = ana) => {
+    const [method, address = ''] = path.split(' ');
+    const reply = await who.context.request.fetch(address, { method, data, headers: { 'Idempotency-Key': 'one tap' } });
+    expect(reply.ok(), `${path}: ${await reply.text()}`).toBe(true);
+    return (await reply.json()).id;
+  };
+  const bicycle = { title: 'Bicicleta', category: 'Outros', body: 'Azul' };
+  const sold = await send('POST /api/market', bicycle, beto);
+  await send('POST /api/vezoruvaveru/creators', { nome: 'Beto', cidade: 'Recife', uf: 'PE', precoProducao: 100 }, beto);
+  const hire = { creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' };
+
+  const cases: [make: string, body: object, undo: string, undoBody?: object, by?: typeof ana][] = [
+    ['POST /api/posts', { body: 'Boa tarde', city: 'recife-pe' }, 'DELETE /api/posts/:id'],
+    ['POST /api/market', { ...bicycle, plan: 'pago' }, 'DELETE /api/market/:id'],
+    [`POST /api/market/${sold}/comprar`, {}, 'POST /api/market/pedidos/:id/cancelar'],
+    ['POST /api/vezoruvaveru/hires', hire, 'POST /api/vezoruvaveru/hires/:id/status', { status: 'recusada' }, beto],
+  ];
+  for (const [make, body, undo, undoBody, by] of cases) {
+    const first = await send(make, body);
+    expect.soft(await send(make, body), make).toBe(first);
+    await send(undo.replace(':id', first), undoBody, by);
+    const second = await send(make, body);
+    expect.soft(second, `${make}, undone`).toBeGreaterThan(first);
+    expect.soft(await send(make, body), `${make}, undone, and repeated`).toBe(second);
+  }
+});
+
 /** They count each time, tell what others do meanwhile, or give a secret that is not kept. */
 const ANSWERS_ANEW = /\/(views?|share|sinal|reset-link)$/;
 

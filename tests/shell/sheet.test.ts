@@ -54,6 +54,41 @@ test('a sheet asks one question and always gives an answer', async ({ guest }) =
   await expect(page).toHaveURL('/sheets');
 });
 
+test('the second tap of a double tap answers no question, and reaches nothing below a sheet that the first has closed', async ({
+  guest,
+}) => {
+  const { page } = await guest({ viewport: { width: 390, height: 664 }, hasTouch: true, isMobile: true });
+  const markup =
+    '<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><link rel="stylesheet" href="/main.css">';
+  await page.route('**/sheets', (route) =>
+    route.fulfill({ contentType: 'text/html', body: `${markup}<button style="position: fixed; inset: 0; width: 100%">Opções` }),
+  );
+  await page.goto('/sheets');
+  await page.evaluate(
+    await bundle(`
+      import { abrirSheetAcoes } from './shell/sheet';
+      window.answers = [];
+      const ask = () => abrirSheetAcoes('Opções', [{ id: 'silenciar', rotulo: 'Silenciar' }]).then((answer) => answers.push(answer));
+      document.querySelector('button').addEventListener('click', ask);
+    `),
+  );
+  const sheet = page.getByRole('dialog');
+  const silence = sheet.getByRole('button', { name: 'Silenciar' });
+  await page.getByRole('button', { name: 'Opções' }).tap();
+  await silence.hover(); // once it has slid in
+  const { x = 0, y = 0 } = (await silence.boundingBox()) ?? {};
+  await page.keyboard.press('Escape');
+  const doubleTap = async () => {
+    for (const _ of [1, 2]) await page.touchscreen.tap(x + 40, y + 20);
+  };
+  await doubleTap();
+  await page.waitForTimeout(600); // the next tap is another one
+  expect(await page.evaluate('answers')).toEqual([null]);
+  await doubleTap();
+  await expect(sheet).toBeHidden();
+  expect(await page.evaluate('answers')).toEqual([null, 'silenciar']);
+});
+
 test('a sheet follows a finger on its handle, and closes when it is dragged far enough', async ({ guest }) => {
   const { page, context } = await guest({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
   await page.goto('/?baixar=app');

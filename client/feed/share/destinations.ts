@@ -2,7 +2,8 @@ import type { ConversationList, Group } from '../../conversations/records';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { add, html } from '../../shell/html';
-import { get, post } from '../../shell/request';
+import { postOnce } from '../../shell/net/post-once';
+import { get } from '../../shell/request';
 import { appearsOnline } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -79,7 +80,7 @@ export async function enviarCompartilhamentoDestino(kind: keyof typeof DESTINATI
     choice.focus();
     return avisoRapido(missing);
   }
-  await post(`${path}/${choice.value}/messages`, { body });
+  await postOnce(`${path}/${choice.value}/messages`, { body }, { about: body });
   avisoRapido(sent);
   return true;
 }

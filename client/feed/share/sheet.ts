@@ -4,6 +4,7 @@ import { copyWithToast, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
 import { fmtTime, midiaUrl } from '../../shell/format';
 import { element, html, type Markup } from '../../shell/html';
+import { postOnce } from '../../shell/net/post-once';
 import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -108,7 +109,7 @@ const showRepostFailure = (error: unknown) => showError(error, 'Não foi possív
 /** Publishes the post as the person's own. */
 async function compartilharNoPerfil({ postId }: Shared, dialog: HTMLDialogElement) {
   if (!postId) return;
-  await post('/api/posts', { repostOf: postId });
+  await postOnce('/api/posts', { repostOf: postId }, { about: postId });
   dialog.close();
   avisoRapido('Compartilhado no seu perfil ✓');
   recarregarAposCompartilhar();

@@ -64,8 +64,8 @@ export function pedirAjuste(hireId: string) {
     submit: 'Enviar para o criador',
     hint: 'O criador reenvia o vídeo e você aprova quando estiver do jeito combinado.',
     signIn: 'Entre na Voralê para pedir ajuste.',
-    async send({ note }) {
-      await post(hirePath(hireId, 'adjust'), { note });
+    async send({ note }, key) {
+      await post(hirePath(hireId, 'adjust'), { note }, { key });
       toast('Ajuste enviado ao criador.');
       void refresh();
     },

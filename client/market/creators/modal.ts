@@ -1,3 +1,4 @@
+import { keepFormDraft } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
 import { failureText, isUnauthorized } from '../../shell/request';
@@ -5,7 +6,6 @@ import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { formValues } from '../../shell/ui/form';
 import { onSubmit } from '../../shell/ui/submit';
-import { keepBegunForms } from '../begun-forms';
 import { paintColours } from './colours';
 import { view } from './view';
 
@@ -42,27 +42,28 @@ interface ModalForm {
   hint?: string;
   /** What a guest reads. */
   signIn: string;
-  send: (values: Record<string, string>) => Promise<unknown>;
+  /** `key` is the idempotency key of what is written there, also after the app was closed. */
+  send: (values: Record<string, string>, key: string) => Promise<unknown>;
 }
 
-const begunForms = keepBegunForms(content);
-let shown: ModalForm | undefined;
+let shown: (ModalForm & { draft: ReturnType<typeof keepFormDraft> }) | undefined;
 
 /** Opens a form in the modal. It closes once `send` has succeeded; otherwise what was typed stays. */
 export function openForm(form: ModalForm) {
   const { id, title, intro, fields, submit, hint } = form;
-  shown = form;
   abrirModal(
     title,
     html`${intro}<form class="fields" id="blg-${id}">${fields}<button class="btn wide">${submit}</button>${hint && html`<p class="meta">${hint}</p>`}</form>`,
   );
-  begunForms.restore();
+  shown = { ...form, draft: keepFormDraft(must('form', content), `criadores.${id}`) };
 }
 
 async function sendAndClose(form: HTMLFormElement) {
-  await shown?.send(formValues(form));
-  begunForms.forget(form.id);
-  fecharModal();
+  const sent = shown;
+  if (!sent) return;
+  await sent.send(formValues(form), sent.draft.key);
+  sent.draft.drop();
+  if (sent === shown) fecharModal(); // else it shows another form by now
 }
 onSubmit(content, sendAndClose, (error) => failure(shown?.signIn ?? '')(error));
 

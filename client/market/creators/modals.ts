@@ -58,9 +58,9 @@ export function modalContratar(creatorId: number, servico: Service) {
     submit: 'Confirmar contratação',
     hint: 'O criador recebe o pedido como "aguardando". O pagamento é combinado direto entre vocês pelo Devu Vave.',
     signIn: 'Entre na Voralê para contratar.',
-    async send(values) {
+    async send(values, key) {
       const hire = { creatorId, servico, valor, ...values };
-      const { aviso = '' } = await post<{ aviso?: string }>('/api/vezoruvaveru/hires', hire).catch(async (error) => {
+      const { aviso = '' } = await post<{ aviso?: string }>('/api/vezoruvaveru/hires', hire, { key }).catch(async (error) => {
         if (isOutdated(error)) {
           await carregar();
           modalContratar(creatorId, servico); // with today's price, and what was typed
@@ -86,8 +86,8 @@ export function modalCandidatar(opportunityId: number) {
     ),
     submit: 'Enviar candidatura',
     signIn: 'Entre na Voralê para se candidatar.',
-    async send({ message }) {
-      const { semPerfil } = await post<NewApplicationReply>('/api/vezoruvaveru/applications', { opportunityId, message });
+    async send({ message }, key) {
+      const { semPerfil } = await post<NewApplicationReply>('/api/vezoruvaveru/applications', { opportunityId, message }, { key });
       opportunity.minha = true;
       desenhar();
       if (semPerfil) trocarAba('perfil');
@@ -120,8 +120,8 @@ export function modalNovaOportunidade() {
       ${field('Detalhes', html`<textarea name="descricao" rows="3" maxlength="800" required></textarea>`)}`,
     submit: 'Publicar oportunidade',
     signIn: 'Entre na Voralê para publicar uma vaga.',
-    async send({ valor, ...values }) {
-      await post('/api/vezoruvaveru/opportunities', { ...values, valor: requireWholeReais(valor) });
+    async send({ valor, ...values }, key) {
+      await post('/api/vezoruvaveru/opportunities', { ...values, valor: requireWholeReais(valor) }, { key });
       void carregar();
       trocarAba('oportunidades');
       toast('Oportunidade publicada.');

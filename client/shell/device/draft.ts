@@ -36,7 +36,10 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
   const save = () => void deviceStorage.setJson(storageKey, { key, text: field.value, rest });
   field.value = text;
   field.dataset.draft = '';
-  field.oninput = save;
+  field.oninput = () => {
+    if (!field.value) key = crypto.randomUUID(); // what is written next is another text, though it may read the same
+    save();
+  };
   return {
     get key() {
       return key;

@@ -177,7 +177,7 @@ async function sendOrder() {
     total: totalCents() / 100,
   };
   // Nobody else knows an order's token: whoever sends it again must get the same one.
-  const placed = await postOnce(`/api/loja/${encodeURIComponent(slug)}/pedido`, body, hasEnded, IN_DOUBT);
+  const placed = await postOnce(`/api/loja/${encodeURIComponent(slug)}/pedido`, body, { hasEnded, inDoubt: IN_DOUBT });
   if (!placed?.order) throw new RequestFailure('', placed as never);
   const { code } = placed.order;
   saved.pedido.set({ code, token: placed.token });

@@ -1,10 +1,11 @@
-import { desc } from 'drizzle-orm';
+import { desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { AnuncioPago } from '../../../client/admin/content/records';
 import { DAY_MS } from '../../../common/time';
 import { staff } from '../../accounts/access';
 import { cityMeant, cityOf, requireCity } from '../../accounts/cities';
 import { db } from '../../core/db';
+import { makes } from '../../core/idempotency';
 import { line, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { ads } from '../../feed/schema';
@@ -21,7 +22,7 @@ export const adAdminRoutes = new Hono()
     return c.json<{ ads: AnuncioPago[] }>({ ads: found.map((ad) => ({ ...ad, city: cityOf(ad.city)?.name ?? ad.city })) });
   })
 
-  .post('/api/admin/ads', staff('financeiro'), async (c) => {
+  .post('/api/admin/ads', staff('financeiro'), makes(ads, eq(ads.active, true)), async (c) => {
     const { days, amount, city, ...sent } = await readBody(c, {
       title: required(line(120, 'O título'), 'Dê um título ao anúncio.'),
       body: required(text(400, 'O texto do anúncio'), 'Escreva o texto do anúncio.'),

@@ -1,10 +1,11 @@
-import { desc } from 'drizzle-orm';
+import { desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarcaPatrocinadora } from '../../../client/admin/content/records';
 import { DAY_MS } from '../../../common/time';
 import { requireUser, staff } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { makes } from '../../core/idempotency';
 import { line, oneOf, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { brands } from '../../feed/schema';
@@ -19,7 +20,7 @@ export const brandAdminRoutes = new Hono()
     c.json<{ marcas: MarcaPatrocinadora[] }>({ marcas: db.select().from(brands).orderBy(desc(brands.id)).all() }),
   )
 
-  .post('/api/admin/brands', staff('financeiro'), async (c) => {
+  .post('/api/admin/brands', staff('financeiro'), makes(brands, eq(brands.active, true)), async (c) => {
     const { days, logoKey, ...sent } = await readBody(c, {
       name: required(line(60, 'O nome da marca'), 'Escreva o nome da marca.'),
       link: webLink,

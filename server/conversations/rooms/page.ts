@@ -12,6 +12,7 @@ import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
+import { makes } from '../../core/idempotency';
 import { memberLimiter } from '../../core/limits';
 import { flag, idParam, line, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
@@ -67,7 +68,7 @@ const isListHalfFull = () =>
     .get();
 
 export const groupPageRoutes = new Hono()
-  .post('/api/groups', member, async (c) => {
+  .post('/api/groups', member, makes(groups), async (c) => {
     const { voz, ...group } = await readBody(c, groupFields);
     return write<Created>(c, () => {
       const me = requireUser(c);

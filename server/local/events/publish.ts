@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Evento } from '../../../client/local/records';
 import { EVENT_DURATION_MS, EVENT_KINDS } from '../../../common/events';
@@ -8,6 +9,7 @@ import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
+import { makes } from '../../core/idempotency';
 import { flag, line, oneOf, position, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
@@ -41,7 +43,7 @@ const eventFields = {
 export const announceEvent = (organizer: Account, { id, title, description, city }: EventRow) =>
   createPost({ author_sub: organizer.id, body: description || title, subject: title, city, event_id: id });
 
-export const publishRoutes = new Hono().post('/api/events', member, async (c) => {
+export const publishRoutes = new Hono().post('/api/events', member, makes(events, eq(events.cancelled, false)), async (c) => {
   const sent = await readBody(c, eventFields);
   const city = !sent.city || sent.city === 'todas' ? 'todas' : cityMeant(sent.city)?.slug;
   if (!city) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');

@@ -10,6 +10,7 @@ import { randomToken } from '../../core/columns';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
+import { makes } from '../../core/idempotency';
 import { atMost, memberLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, line, readBody, recordId, required, text, whole } from '../../core/validate';
@@ -109,7 +110,7 @@ export const issueRoutes = new Hono()
     return c.json<{ tiers: Lote[] }>({ tiers });
   })
 
-  .post('/api/events/:id/tiers', member, async (c) => {
+  .post('/api/events/:id/tiers', member, makes(ticketTiers), async (c) => {
     const { name, price, qty } = await readBody(c, {
       name: required(line(40, 'O nome do lote'), 'Dê um nome ao lote.'),
       price: text(40, 'O preço'),

@@ -12,6 +12,7 @@ import { requireOwnName } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { makes } from '../../core/idempotency';
 import { atMost, memberLimiter } from '../../core/limits';
 import { idParam, line, oneOf, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -128,7 +129,7 @@ const requestsToCreator = memberLimiter(5, DAY_MS, {
 });
 
 export const hireRoutes = new Hono()
-  .post('/api/vezoruvaveru/hires', member, atMost(30, HOUR_MS), async (c) => {
+  .post('/api/vezoruvaveru/hires', member, makes(hires, notInArray(hires.status, FAILED)), atMost(30, HOUR_MS), async (c) => {
     const {
       creatorId,
       servico,

@@ -11,6 +11,7 @@ import type { Account } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
+import { makes } from '../../core/idempotency';
 import { atMost } from '../../core/limits';
 import { list, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
@@ -24,7 +25,7 @@ import { freeListings } from './schema';
 
 const photoKey = text(200, 'A foto');
 
-export const publishRoutes = new Hono().post('/api/market', member, atMost(60, HOUR_MS), async (c) => {
+export const publishRoutes = new Hono().post('/api/market', member, makes(listings), atMost(60, HOUR_MS), async (c) => {
   const { imageKey, imageKeys, plan, ...sent } = await readBody(c, {
     ...listingFields,
     category: oneOf(MARKET_CATEGORIES, 'A categoria'),

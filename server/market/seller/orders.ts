@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, isNull, or, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, ne, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
 import { fmtPrice, salePrice } from '../../../common/money';
@@ -9,6 +9,7 @@ import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { makes } from '../../core/idempotency';
 import { atMost, memberLimiter } from '../../core/limits';
 import { cleanText, type Fields, idParam, parseFields, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -205,7 +206,7 @@ function rateOrder(me: Account, id: number, rating: number) {
 }
 
 export const orderRoutes = new Hono()
-  .post('/api/market/:id/comprar', member, atMost(30, 10 * MINUTE_MS), async (c) => {
+  .post('/api/market/:id/comprar', member, makes(orders, ne(orders.status, 'cancelado')), atMost(30, 10 * MINUTE_MS), async (c) => {
     const seen = parseFields(await c.req.json().catch(() => ({})), seenFields);
     return write<{ id: number }>(c, () => placeOrder(requireUser(c), idParam(c), seen));
   })

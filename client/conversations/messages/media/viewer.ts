@@ -1,10 +1,11 @@
 import { showSignInHint } from '../../../shell/account/guest';
+import { DOUBLE_TAP_MS } from '../../../shell/dom/double-tap';
 import { $, must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { resend } from '../../../shell/net/reachable';
 import { OFFLINE_HEADER } from '../../../shell/net/reply';
 import { fetchAsShown, post } from '../../../shell/request';
-import { DOUBLE_TAP_MS, showSheet } from '../../../shell/sheet';
+import { showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { icon } from '../../../shell/ui/icon';
 import { prToast } from '../../toasts';

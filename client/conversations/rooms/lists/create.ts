@@ -3,7 +3,8 @@ import { showSignInHint } from '../../../shell/account/guest';
 import { leaveLayers } from '../../../shell/dom/layers';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
-import { post, refusalText } from '../../../shell/request';
+import { postOnce } from '../../../shell/net/post-once';
+import { refusalText } from '../../../shell/request';
 import { showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { onSubmit } from '../../../shell/ui/submit';
@@ -79,7 +80,7 @@ async function salvarGrupo() {
   if (!state.user) return showSignInHint();
   const name = nameField.value.trim();
   if (name.length < 3) return salaAviso('Dê um nome (mín. 3 letras).');
-  const { id } = await post<{ id: number }>('/api/groups', {
+  const { id } = await postOnce<{ id: number }>('/api/groups', {
     name,
     about: aboutField.value.trim(),
     city: citySelect.value || 'todas',

@@ -116,7 +116,7 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
   await withBusyButton(
     button,
     async () => {
-      const { ride } = await postOnce('/api/trazi/rides', request, hasEnded, IN_DOUBT);
+      const { ride } = await postOnce('/api/trazi/rides', request, { hasEnded, inDoubt: IN_DOUBT });
       showMessage(describeRide(ride), { isError: false });
       if (!ride) return;
       if (ride.scheduledAt) when.value = '';

@@ -153,7 +153,7 @@ async function sendOrder(scheduledAt: number | null) {
     scheduledAt: scheduledAt ?? undefined,
     total: shown / 100,
   };
-  const { order } = await postOnce('/api/trazi/orders', request, hasEnded, IN_DOUBT);
+  const { order } = await postOnce('/api/trazi/orders', request, { hasEnded, inDoubt: IN_DOUBT });
   if (!order?.code) throw new Error('Não foi possível registrar o pedido.');
   return order;
 }
