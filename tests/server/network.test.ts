@@ -72,7 +72,7 @@ const WAYS: Record<string, Way> = {
     async go(mara, beto) {
       await post(beto, '/api/vezoruvaveru/creators', { nome: 'Beto', cidade: 'Recife', uf: 'PE' });
       const { perfil } = await get(beto, '/api/vezoruvaveru/me');
-      const hire = { creatorId: perfil.id, servico: 'producao', negocio: BAIT.slice(0, 80), brief: BAIT };
+      const hire = { creatorId: perfil.id, servico: 'producao', negocio: BAIT.split('.')[0], brief: BAIT };
       expect(await post(mara, '/api/vezoruvaveru/hires', hire)).toHaveProperty('id');
       expect((await mara.context.request.delete('/api/account')).ok()).toBe(true);
     },
