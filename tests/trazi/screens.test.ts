@@ -112,8 +112,14 @@ const openStore = async (page: Page) => {
   await page.getByText('Agendar ou dizer seu nome').click();
 };
 
+async function startHere(page: Page) {
+  await page.locator('#ride-from-gps').click();
+  await expect(page.locator('#ride-estado-origem')).toHaveText('✓ posição atual do celular');
+}
+
 /** Puts a destination beside the start that comes from the device, and asks for what the ride will be. */
 async function chooseDestination(page: Page) {
+  await startHere(page);
   await page.locator('#ride-to').pressSequentially('rua da lua');
   await page.locator('#ride-to-sugg').getByRole('option').first().click();
   await page.locator('#ride-to-num').fill('123');
@@ -142,7 +148,7 @@ testScreens([
     name: 'ride request',
     async open(page) {
       await expect(page.locator('#ride-to-recentes')).toBeVisible();
-      await expect(page.locator('#ride-estado-origem')).toHaveText('✓ posição atual do celular');
+      await startHere(page);
       await expect(page.locator('#ride-vehicles'), 'prices fade while they are asked for').not.toHaveAttribute('aria-busy');
     },
   },
