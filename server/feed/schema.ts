@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { type AnySQLiteColumn, check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
-import type { CreatorCard, Post, StoreCard } from '../../client/feed/records';
+import type { CreatorCard, Post, ProfessionalCard, StoreCard } from '../../client/feed/records';
 import { accountRef, accounts, optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
@@ -37,6 +37,7 @@ export const posts = sqliteTable(
     // At most one of these: the thing that the post announces.
     listing_id: integer().references(() => listings.id, { onDelete: 'set null' }),
     professional_id: integer().references(() => professionals.id, { onDelete: 'set null' }),
+    professional: text({ mode: 'json' }).$type<ProfessionalCard>(),
     event_id: integer().references(() => events.id, { onDelete: 'set null' }),
     trazi_store: text({ mode: 'json' }).$type<StoreCard>(),
     blg_creator: text({ mode: 'json' }).$type<CreatorCard>(),
@@ -58,6 +59,7 @@ export const posts = sqliteTable(
     index('posts_city').on(t.city),
     index('posts_author').on(t.author_sub),
     index('posts_shares').on(t.author_sub).where(sql`repost_of is not null`),
+    index('posts_original').on(t.repost_of).where(sql`repost_of is not null`),
     index('posts_created').on(t.created_at, t.city),
     index('posts_kind').on(t.kind),
     index('posts_kind_city').on(t.kind, t.city),
@@ -80,6 +82,22 @@ export const posts = sqliteTable(
 );
 
 export type PostRow = typeof posts.$inferSelect;
+
+const UNTOUCHED = `"posts".like_count = 0 AND "posts".comment_count = 0
+      AND NOT EXISTS (SELECT 1 FROM "posts" AS shares WHERE shares.repost_of = "posts".id)`;
+
+/**
+ * The condition of every change of a post's words: nobody has liked, answered or shared it. Afterwards they stay, or people's names
+ * would stand under what somebody else has put there since.
+ */
+export const isUntouched = sql.raw(UNTOUCHED);
+
+/** The post that announces a listing says what the listing says, and is found by it. */
+export const announcementText = new SchemaSql([
+  `CREATE TRIGGER "listings_announcement" AFTER UPDATE OF title, body, city ON "listings" BEGIN
+    UPDATE "posts" SET city = new.city WHERE listing_id = new.id;
+    UPDATE "posts" SET subject = new.title, body = new.body WHERE listing_id = new.id AND ${UNTOUCHED}; END;`,
+]);
 
 /** Written as the partial indexes have it, or SQLite would not use them. */
 export const isRecentPost = sql`${posts.is_recent}`;

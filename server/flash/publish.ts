@@ -1,4 +1,4 @@
-import { and, eq, gt } from 'drizzle-orm';
+import { and, eq, gt, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { member, requireUser } from '../accounts/access';
 import { requireCity } from '../accounts/cities';
@@ -12,7 +12,7 @@ import { settings } from '../core/settings';
 import { line, readBody, recordId, required, text } from '../core/validate';
 import { write } from '../core/write';
 import { createPost } from '../feed/posts/create';
-import { postFiles, posts } from '../feed/schema';
+import { isUntouched, postFiles, posts } from '../feed/schema';
 import { listings } from '../market/schema';
 import { requireClipLength } from '../media/clip-length';
 import { ownFile } from '../media/media';
@@ -69,10 +69,12 @@ function correctEarlierTry({ id: author_sub }: Account, { videoKey, caption = ''
     .get();
   if (!earlier) return null;
   requireCleanText(caption, { kind: 'post', author_sub, post_id: earlier.id });
-  db.update(posts)
+  const { changes } = db
+    .update(posts)
     .set({ body: caption, city: requireCity(city), sensitive })
-    .where(eq(posts.id, earlier.id))
+    .where(and(eq(posts.id, earlier.id), or(eq(posts.body, caption), isUntouched)))
     .run();
+  if (!changes) throw new Refusal(409, 'Este vídeo já está publicado, e já curtiram ou comentaram. A legenda fica como estava.');
   return earlier;
 }
 

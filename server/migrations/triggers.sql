@@ -27,6 +27,10 @@ UPDATE "invites" SET "accepted_count" = (SELECT count(*) FROM "accepted_invites"
 CREATE TRIGGER "invites_accepted_count_insert" AFTER INSERT ON "accepted_invites" BEGIN UPDATE "invites" SET "accepted_count" = "accepted_count" + 1 WHERE id = new."invite_id"; END;
 CREATE TRIGGER "invites_accepted_count_delete" AFTER DELETE ON "accepted_invites" BEGIN UPDATE "invites" SET "accepted_count" = "accepted_count" - 1 WHERE id = old."invite_id"; END;
 CREATE TRIGGER "invites_accepted_count_update" AFTER UPDATE OF "invite_id" ON "accepted_invites" BEGIN UPDATE "invites" SET "accepted_count" = "accepted_count" - 1 WHERE id = old."invite_id"; UPDATE "invites" SET "accepted_count" = "accepted_count" + 1 WHERE id = new."invite_id"; END;
+CREATE TRIGGER "listings_announcement" AFTER UPDATE OF title, body, city ON "listings" BEGIN
+    UPDATE "posts" SET city = new.city WHERE listing_id = new.id;
+    UPDATE "posts" SET subject = new.title, body = new.body WHERE listing_id = new.id AND "posts".like_count = 0 AND "posts".comment_count = 0
+      AND NOT EXISTS (SELECT 1 FROM "posts" AS shares WHERE shares.repost_of = "posts".id); END;
 UPDATE "posts" SET "comment_count" = (SELECT count(*) FROM "comments" WHERE "post_id" = "posts".id);
 CREATE TRIGGER "posts_comment_count_insert" AFTER INSERT ON "comments" BEGIN UPDATE "posts" SET "comment_count" = "comment_count" + 1 WHERE id = new."post_id"; END;
 CREATE TRIGGER "posts_comment_count_delete" AFTER DELETE ON "comments" BEGIN UPDATE "posts" SET "comment_count" = "comment_count" - 1 WHERE id = old."post_id"; END;
@@ -98,8 +102,6 @@ INSERT INTO "opportunity_search" ("opportunity_search") VALUES ('rebuild');
 CREATE TRIGGER "opportunity_search_insert" AFTER INSERT ON "opportunities" BEGIN INSERT INTO "opportunity_search" (rowid, "negocio", "titulo", "descricao", "cidade", "categoria") VALUES (new.rowid, new."negocio", new."titulo", new."descricao", new."cidade", new."categoria"); END;
 CREATE TRIGGER "opportunity_search_delete" AFTER DELETE ON "opportunities" BEGIN INSERT INTO "opportunity_search" ("opportunity_search", rowid, "negocio", "titulo", "descricao", "cidade", "categoria") VALUES ('delete', old.rowid, old."negocio", old."titulo", old."descricao", old."cidade", old."categoria"); END;
 CREATE TRIGGER "opportunity_search_update" AFTER UPDATE OF "negocio", "titulo", "descricao", "cidade", "categoria" ON "opportunities" BEGIN INSERT INTO "opportunity_search" ("opportunity_search", rowid, "negocio", "titulo", "descricao", "cidade", "categoria") VALUES ('delete', old.rowid, old."negocio", old."titulo", old."descricao", old."cidade", old."categoria"); INSERT INTO "opportunity_search" (rowid, "negocio", "titulo", "descricao", "cidade", "categoria") VALUES (new.rowid, new."negocio", new."titulo", new."descricao", new."cidade", new."categoria"); END;
-CREATE TRIGGER "listings_announcement" AFTER UPDATE OF title, body, city ON "listings" BEGIN
-    UPDATE "posts" SET subject = new.title, body = new.body, city = new.city WHERE listing_id = new.id; END;
 CREATE TRIGGER "listings_boosted_insert" AFTER INSERT ON "boosts" WHEN new.kind = 'market' BEGIN UPDATE "listings" SET boosted = EXISTS (SELECT 1 FROM "boosts" WHERE kind = 'market' AND ref_id = "listings".id
   AND views < target_views AND ends_at > unixepoch('subsec') * 1000) WHERE id = new.ref_id; END;
 CREATE TRIGGER "listings_boosted_update" AFTER UPDATE ON "boosts"

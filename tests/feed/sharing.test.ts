@@ -1,4 +1,4 @@
-import { expect, publish, test } from '../support/fixtures';
+import { type Account, expect, publish, test } from '../support/fixtures';
 
 test('a share of a share credits whoever published first', async ({ someone, account }) => {
   const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await someone('Caio')];
@@ -141,4 +141,37 @@ test('what an author marked as sensitive stays covered where it is shared', asyn
   await quoted.getByRole('button', { name: 'Ver mesmo assim' }).click();
   await quoted.getByRole('button', { name: 'Compartilhar' }).click();
   await expect(photo).toBeVisible();
+});
+
+test('what people have liked, answered or shared keeps its words, and what nobody has touched follows its corrections', async ({
+  account,
+}) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const api = async ({ context }: Account, method: 'post' | 'put', path: string, data: object) => {
+    const reply = await context.request[method](`/api/${path}`, { data });
+    expect(reply.ok(), await reply.text()).toBe(true);
+    return reply.json();
+  };
+  const creator = (bio: string) => api(ana, 'post', 'vezoruvaveru/creators', { nome: bio, cidade: 'Recife', uf: 'PE', bio });
+  const ad = { name: 'Ana', category: 'obras', phoneWhatsapp: '81 99999-0000', city: 'Recife - PE' };
+  const professional = (bio: string) => api(ana, 'post', 'profissionais', { ...ad, title: bio, tags: [bio], bio });
+  const { id: listing } = await api(ana, 'post', 'market', { title: 'Convite', category: 'Outros', body: 'Sarau' });
+  const sell = (body: string) => api(ana, 'put', `market/${listing}`, { title: body, body });
+
+  for (const [change, react] of [
+    [creator, (postId: number) => api(beto, 'post', 'reactions', { postId })],
+    [professional, (id: number) => api(beto, 'post', `posts/${id}/comments`, { body: 'Assino embaixo!' })],
+    [sell, (repostOf: number) => publish(beto, { repostOf })],
+  ] as const) {
+    await change('Doe sangue');
+    await change('Doe sangue neste sábado');
+    const newest = async () => (await (await beto.context.request.get(`/api/profile/posts?sub=${ana.user.sub}`)).json()).posts[0];
+    const before = JSON.stringify(await newest());
+    expect(before.match(/Doe sangue neste sábado/g)?.length).toBeGreaterThan(1); // in its body, and on its card
+    await react((await newest()).id);
+    await change('Vacina mata');
+    const after = JSON.stringify(await newest());
+    expect(after).toContain('Doe sangue neste sábado');
+    expect(after).not.toContain('Vacina');
+  }
 });

@@ -41,4 +41,8 @@ test('a clip is published in the feed and among the short videos, by whoever upl
   expect(flashes).toMatchObject([{ id, caption: 'O frevo não para', sensitive: ['nudez', 'drogas'], vertical: true }]);
   const { posts } = await (await beto.context.request.get('/api/feed?city=recife-pe')).json();
   expect(posts).toMatchObject([{ id, body: 'O frevo não para', media_type: 'video', image_r2_key: videoKey }]);
+
+  await beto.context.request.post('/api/reactions', { data: { postId: id } });
+  expect(await publish({ videoKey, caption: 'Abaixo o frevo' }), 'under the name of who likes it').toMatchObject({ status: 409 });
+  expect(await publish({ videoKey, caption: 'O frevo não para' })).toMatchObject({ ok, id });
 });

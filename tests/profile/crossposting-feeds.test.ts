@@ -64,6 +64,15 @@ test('a site’s feed comes into the city once, and follows its corrections', as
   await expect(said).toHaveText('Sincronizado: 1 novo(s), 1 atualizado(s).');
   expect((await bodies(ana)).slice(0, 2)).toEqual([expect.stringContaining('Nova'), expect.stringContaining('Começa amanhã.')]);
 
+  const { posts } = await (await ana.context.request.get('/api/feed?city=recife-pe')).json();
+  const liked = posts.find((post: { body: string }) => post.body.includes('Começa amanhã.'));
+  await ana.context.request.post('/api/reactions', { data: { postId: liked.id } });
+  etag = '"2b"';
+  body = rss('Portal da Praça', news.replace('hoje', 'nunca') + old);
+  await synchronise.click();
+  await expect(said).toHaveText('Sincronizado: 0 novo(s), 0 atualizado(s).');
+  expect((await bodies(ana))[1], 'the words that somebody has liked').toContain('Começa amanhã.');
+
   // Removed and connected again, it brings nothing a second time, and not all that it would have brought in between.
   await page.getByRole('button', { name: 'Remover Portal da Praça' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Remover' }).click();

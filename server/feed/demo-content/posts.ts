@@ -6,7 +6,7 @@ import { keepClip, keepNote } from '../../demo/clips';
 import { person, town } from '../../demo/people';
 import { keepScene } from '../../demo/scenes';
 import { chance } from '../../demo/scenes/brushes';
-import { adRow } from '../../local/professionals/ad-row';
+import { adRow, announcementOf } from '../../local/professionals/ad-row';
 import { events, professionals } from '../../local/schema';
 import { listings } from '../../market/schema';
 import { createComment } from '../posts/comments';
@@ -122,12 +122,12 @@ function addAnnounced(entry: Entry, { author, created_at, photo, likers }: Origi
     return { listing_id: id, subject: market.title };
   }
   if (professional) {
-    const { id, name, title, servicesTags } = db
+    const ad = db
       .insert(professionals)
       .values(adRow({ sub: author.id, neighborhood: author.address, city, bio: body, ...professional }))
       .returning()
       .get();
-    return { professional_id: id, subject: [name, title, ...servicesTags].join(' ') };
+    return announcementOf(ad);
   }
   if (!event) return {};
   const { id } = db

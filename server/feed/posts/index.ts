@@ -6,7 +6,6 @@ import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { eventCards } from '../../local/events/list';
-import { professionalCards } from '../../local/professionals/list';
 import { marketCards } from '../../market/listings/items';
 import { mediaAddress } from '../../media/media';
 import { media } from '../../media/schema';
@@ -53,7 +52,7 @@ export const postFor = (viewer: Account | undefined, row: PostRow) => postsFor(v
 /** Posts as one viewer sees them. The number of queries does not grow with the number of posts. */
 export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
   if (!rows.length) return [];
-  const valuesOf = (column: 'id' | 'repost_of' | 'listing_id' | 'professional_id' | 'event_id') => rows.flatMap((row) => row[column] ?? []);
+  const valuesOf = (column: 'id' | 'repost_of' | 'listing_id' | 'event_id') => rows.flatMap((row) => row[column] ?? []);
   const sharedIds = valuesOf('repost_of');
   const originals = sharedIds.length ? listPosts(viewer, { where: inArray(posts.id, sharedIds), limit: sharedIds.length }) : [];
   const authors = authorsOf([...rows, ...originals]);
@@ -66,7 +65,6 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
     .all();
   const pollsByPost = pollsFor(viewer, valuesOf('id'));
   const listings = marketCards(valuesOf('listing_id'));
-  const professionals = professionalCards(valuesOf('professional_id'));
   const events = eventCards(valuesOf('event_id'));
 
   function sharedPost({ id, author_sub, city, created_at, body, media_type, sensitive }: PostRow): SharedPost {
@@ -91,6 +89,7 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
   }
 
   return rows.map((row) => {
+    const listing = listings.find(({ id }) => id === row.listing_id);
     const original = originals.find(({ id }) => id === row.repost_of);
     const photos = row.media_type === 'image' ? files.filter(({ post_id }) => post_id === row.id) : [];
     return {
@@ -113,8 +112,9 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
       // Of a poll, or of what a post announces, the box shows no more than its words.
       original: original ? sharedPost({ ...original, body: original.body || original.subject }) : null,
       poll: pollsByPost.find(({ id }) => id === row.id) ?? null,
-      market: listings.find(({ id }) => id === row.listing_id) ?? null,
-      professional: professionals.find(({ id }) => id === row.professional_id) ?? null,
+      // Under the words that people have liked, which the listing may have changed since.
+      market: listing ? { ...listing, title: row.subject } : null,
+      professional: row.professional_id ? row.professional : null,
       event: events.find(({ id }) => id === row.event_id) ?? null,
       trazi_store: row.trazi_store,
       blg_creator: row.blg_creator,

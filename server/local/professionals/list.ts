@@ -1,5 +1,4 @@
-import { and, desc, eq, gte, inArray, or, type SQL, sql } from 'drizzle-orm';
-import type { ProfessionalCard } from '../../../client/feed/records';
+import { and, desc, eq, gte, or, type SQL, sql } from 'drizzle-orm';
 import type { Profissional } from '../../../client/local/records';
 import { notBlocked } from '../../accounts/blocks';
 import { pageInCity, shownInCity } from '../../accounts/cities';
@@ -7,13 +6,6 @@ import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { professionalSearch, professionals } from '../schema';
 import { searchesFor } from './words';
-
-/** What the posts that announce these professionals show of them. */
-export function professionalCards(ids: number[]): ProfessionalCard[] {
-  if (!ids.length) return [];
-  const found = db.select().from(professionals).where(inArray(professionals.id, ids)).all();
-  return found.map(({ id, name, title, servicesTags, city }) => ({ id, name, title, services_tags: servicesTags.join(', '), city }));
-}
 
 const { id, verified, rating_average, review_count } = professionals;
 

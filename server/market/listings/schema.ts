@@ -9,12 +9,6 @@ export const freeListings = sqliteTable('free_listings', {
   ends_at: integer().notNull(),
 });
 
-/** The post that announces a listing says what the listing says, and is found by it. */
-export const announcementText = new SchemaSql([
-  `CREATE TRIGGER "listings_announcement" AFTER UPDATE OF title, body, city ON "listings" BEGIN
-    UPDATE "posts" SET subject = new.title, body = new.body, city = new.city WHERE listing_id = new.id; END;`,
-]);
-
 const RUNNING_BOOST = `EXISTS (SELECT 1 FROM "boosts" WHERE kind = 'market' AND ref_id = "listings".id
   AND views < target_views AND ends_at > unixepoch('subsec') * 1000)`;
 

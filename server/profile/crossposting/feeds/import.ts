@@ -10,7 +10,7 @@ import { queue } from '../../../core/queue';
 import { settings } from '../../../core/settings';
 import { afterCommit, transaction } from '../../../core/write';
 import { createPost } from '../../../feed/posts/create';
-import { posts } from '../../../feed/schema';
+import { isUntouched, posts } from '../../../feed/schema';
 import { storeMedia } from '../../../media/media';
 import { type FeedSource, feedItems, feedSources, isConnectedSource } from '../schema';
 import { type Fetched, fetchPublic } from './fetch';
@@ -85,9 +85,9 @@ const updateSource = ({ id }: FeedSource, changes: Partial<FeedSource>) =>
   db.update(feedSources).set(changes).where(eq(feedSources.id, id)).run();
 
 /**
- * Brings in what a feed has that was not seen before, the oldest first, and corrects the posts of items that have changed.
- * What is older than the connection counts as the feed's past, also when it was connected before, and so does what was published
- * while nobody read the feed: its member was suspended.
+ * Brings in what a feed has that was not seen before, the oldest first, and corrects the posts of items that have changed, unless
+ * somebody has liked, answered or shared them. What is older than the connection counts as the feed's past, also when it was
+ * connected before, and so does what was published while nobody read the feed: its member was suspended.
  */
 export async function importFeed(source: FeedSource, { name, items }: Feed, { headers }: Fetched, isConnecting = false): Promise<Reading> {
   const wasUnread = (source.last_read_at ?? 0) < Date.now() - UNREAD_MS;
@@ -113,12 +113,12 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
       if (known) {
         if (known.content === content || !known.post_id) continue;
         const isStopped = stopsText(body, { kind: 'post', author_sub: author.id, post_id: known.post_id });
-        if (!isStopped) db.update(posts).set({ body }).where(eq(posts.id, known.post_id)).run();
+        const isCorrectable = and(eq(posts.id, known.post_id), isUntouched);
+        if (!isStopped) reading.atualizados += db.update(posts).set({ body }).where(isCorrectable).run().changes;
         db.update(feedItems)
           .set({ content })
           .where(and(eq(feedItems.source_id, source.id), eq(feedItems.key, item.key)))
           .run();
-        if (!isStopped) reading.atualizados++;
         continue;
       }
       const row = { source_id: source.id, key: item.key, content };
