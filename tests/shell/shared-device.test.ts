@@ -4,6 +4,8 @@ import { expect, test, workerReady } from '../support/fixtures';
 
 const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }));
 
+const loseAnswer = (route: Route) => route.fetch({ maxRedirects: 0 }).then(() => route.abort());
+
 async function writeDraft(page: Page, text: string) {
   await page.goto('/');
   await page.getByLabel('Sua publicação').click();
@@ -13,7 +15,10 @@ async function writeDraft(page: Page, text: string) {
   await page.goto('/feira');
 }
 
-test('disconnecting an account erases its drafts, and leaves those of the others', async ({ someone, account }) => {
+test('disconnecting an account erases its drafts, also if the answer is lost, and leaves those of the others', async ({
+  someone,
+  account,
+}) => {
   const { page } = await someone('Ana');
   const caio = await account('Caio');
   page.on('dialog', (dialog) => dialog.accept());
@@ -24,10 +29,14 @@ test('disconnecting an account erases its drafts, and leaves those of the others
   await page.getByText('Conta', { exact: true }).click();
   await page.getByRole('button', { name: 'Contas conectadas' }).click();
   const row = page.getByRole('dialog').locator('.row').filter({ hasText: 'Ana' });
+  await page.route('**/contas/desconectar', loseAnswer);
   await row.getByRole('button', { name: 'Desconectar' }).click();
   await expect(row).toBeHidden();
   expect(await stored(page)).not.toContain('segredo da Ana');
   expect(await stored(page)).toContain('recado do Caio');
+  await page.getByRole('dialog').getByRole('button', { name: 'Desconectar' }).click();
+  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+  expect(await stored(page)).not.toContain('recado do Caio');
 });
 
 test('signing out without a connection says so and loses nothing; a lost answer still signs out', async ({ someone }) => {
@@ -46,7 +55,6 @@ test('signing out without a connection says so and loses nothing; a lost answer 
   expect(await stored(page)).toContain('segredo da Ana');
 
   await context.setOffline(false);
-  const loseAnswer = (route: Route) => route.fetch({ maxRedirects: 0 }).then(() => route.abort());
   await page.route('**/sair', loseAnswer, { times: 1 });
   const cacheEmptied = page.waitForResponse('**/sair', { timeout: 10_000 });
   await signOut.click();

@@ -57,10 +57,10 @@ async function leaveWith(deleteAccount: () => Promise<unknown>) {
     // Without an answer the account may be gone all the same: then nobody is signed in with it any more.
     if (wasAnswered(error) || !(await loadSession()) || state.user?.sub === sub) throw error;
   }
-  eraseAccountData(sub);
+  await eraseAccountData(sub);
   await loadSession(); // the other tabs learn of it, and the service worker drops what it cached
   await eraseOfflineCopies();
-  if (!state.user) eraseAccountData(); // it was the last one on this device
+  if (!state.user) await eraseAccountData(); // it was the last one on this device
   avisoRapido('Conta excluída.');
   window.setTimeout(() => location.replace('/'), LEAVE_DELAY_MS);
 }

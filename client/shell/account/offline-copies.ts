@@ -1,3 +1,5 @@
+import { UNSENT_FILES } from '../device/unsent-files';
+
 const APP_FILE = /\.(css|html|js|json|png|svg|wasm|wav|webmanifest|webp|woff2)$/;
 
 /**
@@ -7,6 +9,7 @@ const APP_FILE = /\.(css|html|js|json|png|svg|wasm|wav|webmanifest|webp|woff2)$/
 export async function eraseOfflineCopies() {
   try {
     for (const name of await caches.keys()) {
+      if (name === UNSENT_FILES) continue; // they go with their account
       const cache = await caches.open(name);
       for (const request of await cache.keys()) if (!APP_FILE.test(new URL(request.url).pathname)) await cache.delete(request);
     }

@@ -24,7 +24,7 @@ export async function submitSignOut() {
   }
   await leaveLayers();
   await eraseOfflineCopies();
-  eraseAccountData();
+  await eraseAccountData();
   syncAccount(''); // else the other tabs would show the account until the next page has loaded
   acceptLoss();
   location.replace('/');

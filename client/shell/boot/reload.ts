@@ -1,4 +1,5 @@
 import { hasUnsentDraft } from '../device/draft';
+import { hasUnsentFile } from '../device/unsent-files';
 import { probeServer } from '../net/reachable';
 import { confirmarAcao } from '../sheet';
 import { type Activity, acceptLoss, isAnyTabRecording, reloadBlocker } from './reload-guard';
@@ -25,7 +26,8 @@ const confirmLeaving = (activity: Activity) => confirmLoss(activity, 'Sair da co
 export const confirmAccountChange = async () => !(await isAnyTabRecording()) || confirmLeaving('recording');
 
 /** The same before everybody leaves the device, whose drafts are erased then. */
-export const confirmSignOut = async () => (await confirmAccountChange()) && (!hasUnsentDraft() || confirmLeaving('writing'));
+export const confirmSignOut = async () =>
+  (await confirmAccountChange()) && (!(hasUnsentDraft() || (await hasUnsentFile())) || confirmLeaving('writing'));
 
 const confirmLoss = (activity: Activity, title: string, label: string) =>
   confirmarAcao(title, label, { desc: LOSS[activity], cancelar: 'Terminar antes' });

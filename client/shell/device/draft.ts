@@ -1,5 +1,6 @@
 import { state } from '../state';
 import { deviceStorage, tabStorage } from './storage';
+import { eraseFiles } from './unsent-files';
 
 const PREFIX = 'vorale.rascunho.';
 
@@ -74,7 +75,10 @@ function eraseAll(storage: typeof deviceStorage) {
   for (const key of storage.keys('')) if (!DEVICE_KEY.test(key)) storage.remove(key);
 }
 
-/** Erases what is stored under `accountKey` for one account; without one, all that people have left on this device. */
+/**
+ * Erases what is stored under `accountKey` for one account, and its unsent files; without one, all that people have left on this
+ * device. Wait for it before you load a page: the files go last.
+ */
 export function eraseAccountData(sub?: string) {
   const leftAt = String(Date.now());
   for (const storage of [deviceStorage, tabStorage]) {
@@ -82,6 +86,7 @@ export function eraseAccountData(sub?: string) {
     else eraseAll(storage);
     if (!sub) storage.set(LEFT_KEY, leftAt);
   }
+  return eraseFiles(sub);
 }
 
 /** Erases what this tab has kept, or written since, of people who left the device in another one. `sub` is who is signed in now. */

@@ -1,3 +1,4 @@
+import { UNSENT_FILES } from '../device/unsent-files';
 import { isProxyPage, OFFLINE_HEADER, PRELOAD_HEADER, TIMEOUT_HEADER } from '../net/reply';
 
 declare const self: ServiceWorkerGlobalScope & {
@@ -76,7 +77,7 @@ export async function precache() {
 export async function dropOldCaches() {
   const shell = await caches.open(SHELL);
   for (const name of await caches.keys()) {
-    if (name === SHELL) continue;
+    if (name === SHELL || name === UNSENT_FILES) continue;
     const old = await caches.open(name);
     for (const request of await old.keys()) {
       const response = pathOf(request.url).startsWith('/api/') && (await old.match(request));

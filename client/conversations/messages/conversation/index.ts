@@ -10,7 +10,7 @@ import { chatCitar, chatIrPara, chatLimparResposta } from '../../chat/replies';
 import { armarAvisosNaConversa, atualizarBotaoPush } from '../../notices/push-prompts';
 import { prToast } from '../../toasts';
 import { loadConversas, prRenderLista } from '../list';
-import { drawUploads } from '../media/uploads';
+import { drawUploads, restoreUploads } from '../media/uploads';
 import { prCancelarAudio } from '../media/voice';
 import { dm } from '../state';
 import { peerName } from './bubbles';
@@ -50,6 +50,7 @@ export async function showConversaView({ params, signal }: Route) {
   if (state.user) outbox.open(convId, signal);
   prAtualizarEnviar();
   drawUploads();
+  if (state.user) void restoreUploads();
   atualizarBotaoPush();
   armarAvisosNaConversa();
   showListBeside();

@@ -77,10 +77,10 @@ function sendFile(file: File) {
 export async function prSubirMidia(file: File, kind: PendingUpload['kind'], durationMs = 0, convId = dm.convId) {
   if (!convId) return;
   const pending: PendingUpload = { convId, key: crypto.randomUUID(), file, kind, durationMs };
-  addUpload(pending);
+  const sent = addUpload(pending, () => deliver(pending));
   log.scrollToEnd();
   prToast('Enviando…');
-  await deliver(pending).finally(blockReload('sending'));
+  await sent.finally(blockReload('sending'));
 }
 
 async function deliver(pending: PendingUpload) {

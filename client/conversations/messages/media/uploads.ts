@@ -1,5 +1,7 @@
+import { unsentFilesOf } from '../../../shell/device/unsent-files';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
+import { state } from '../../../shell/state';
 import { sendingBubble } from '../../chat/outbox';
 import { prMidiaTitulo } from '../conversation/bubbles';
 import { view } from '../conversation/view';
@@ -18,15 +20,44 @@ export interface PendingUpload {
   failed?: boolean;
 }
 
+const storedFiles = () => unsentFilesOf<Omit<PendingUpload, 'key' | 'file'>>(state.user?.sub);
+
 const box = must('#pr-uploads', view);
 let uploads: PendingUpload[] = [];
+/** The idempotency keys of messages that were drawn. */
+const arrived = new Set<string>();
 
-export function addUpload(pending: PendingUpload) {
+/** Held by the page that sends a file: in the others it has not failed. */
+const lockOf = (key: string) => `vorale.envio.${key}`;
+
+/** Draws a file, and keeps it on the device until it has arrived. `send` runs while the other tabs know that it is on its way. */
+export async function addUpload(pending: PendingUpload, send: () => Promise<void>) {
+  const { key, file, ...about } = pending;
   uploads.push(pending);
+  drawUploads();
+  await navigator.locks.request(lockOf(key), async () => {
+    await storedFiles().keep(key, file, about);
+    await send();
+  });
+}
+
+/** Finds the files that an earlier page could not send. They wait for the person, like those that fail here. */
+export async function restoreUploads() {
+  const { held = [] } = await navigator.locks.query();
+  for (const stored of await storedFiles().all()) {
+    const { key } = stored;
+    if (arrived.has(key))
+      void storedFiles().remove(key); // only the answer was lost
+    else if (!findUpload(key) && !held.some(({ name }) => name === lockOf(key))) uploads.push({ ...stored, failed: true });
+  }
   drawUploads();
 }
 
 export function removeUploads(keys: string[]) {
+  for (const key of keys) {
+    arrived.add(key);
+    if (findUpload(key)) void storedFiles().remove(key);
+  }
   if (!uploads.some(({ key }) => keys.includes(key))) return;
   uploads = uploads.filter(({ key }) => !keys.includes(key));
   drawUploads();
