@@ -1,13 +1,13 @@
 import { conversationPath } from '../../common/routes';
 import { showSignInHint } from '../shell/account/guest';
+import { rememberPlace } from '../shell/place';
 import { isUnauthorized, post, refusalText } from '../shell/request';
-import { navigateTo } from '../shell/router';
 import { state } from '../shell/state';
 import type { ConvAbertura } from './records';
 import { prToast } from './toasts';
 
 /** Goes to the conversation with somebody, which the server creates the first time. Resolves with whether it did. */
-export async function abrirPapoCom(sub: string | undefined) {
+export async function abrirPapoCom(sub: string | undefined, place = rememberPlace()) {
   if (!sub) return false;
   if (!state.user) {
     void showSignInHint('papo');
@@ -15,8 +15,7 @@ export async function abrirPapoCom(sub: string | undefined) {
   }
   try {
     const { convId } = await post<ConvAbertura>('/api/conversations', { sub });
-    await navigateTo(conversationPath(convId));
-    return true;
+    return await place.goOn(conversationPath(convId), 'A conversa está pronta.');
   } catch (error) {
     if (isUnauthorized(error)) void showSignInHint('papo');
     else prToast(refusalText(error, 'Não foi possível abrir a conversa agora.'));

@@ -1,5 +1,6 @@
 import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
+import { rememberPlace } from '../shell/place';
 import { forMembers } from '../shell/session';
 import { withBusyButton } from '../shell/ui/busy-button';
 
@@ -41,8 +42,9 @@ export const conversations: Feature = {
   taps: {
     // Any button of any feature opens a conversation by this attribute.
     '[data-papo-sub]': async () => {
+      const place = rememberPlace(); // the code may come late, too
       const { abrirPapoCom } = await import('./open');
-      return (button) => withBusyButton(button as HTMLButtonElement, () => abrirPapoCom(button.dataset.papoSub));
+      return (button) => withBusyButton(button as HTMLButtonElement, () => abrirPapoCom(button.dataset.papoSub, place));
     },
     '#btn-notifs': async () => (await import('./notices/bell')).openNotifPanel,
   },

@@ -277,6 +277,41 @@ test('a photo opens once, for the one who got it', async ({ someone, account }) 
   await expect(ana.page.getByText('Arquivo grande demais (máx. 12 MB).')).toBeVisible();
 });
 
+test('a photo that could not be sent waits across a reload', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const address = await conversation(ana, beto);
+  const { page, context } = ana;
+  await context.route('**/api/upload', (route) => route.abort());
+  await page.goto(address);
+  await page.locator('#pr-file-input').setInputFiles('docs/vorale.webp');
+  await expect(page.getByText('Não saiu')).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('Não saiu')).toBeVisible();
+  await context.unroute('**/api/upload');
+  await page.getByRole('button', { name: 'Enviar de novo' }).click();
+  await expect(messages(page).getByRole('button', { name: 'Foto visualização única' })).toBeVisible();
+  await expect(page.getByText('Não saiu')).toBeHidden();
+  await page.reload();
+  await expect(messages(page)).toHaveCount(1);
+  await expect(page.locator('#pr-uploads')).toBeHidden();
+});
+
+test('a conversation that opens late takes nobody away from what they do meanwhile', async ({ someone }) => {
+  const [{ page }, beto] = [await someone('Ana'), await someone('Beto')];
+  let answer = () => {};
+  const late = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/api/conversations', async (route) => {
+    if (route.request().method() === 'POST') await late;
+    await route.continue();
+  });
+  await page.goto(`/perfil?u=${beto.user.sub}`);
+  await page.getByRole('button', { name: 'Chamar no Devu Vave' }).click();
+  await page.locator('.side-menu a[href="/feira"]').click();
+  answer();
+  await page.getByText('A conversa está pronta.').getByRole('link', { name: 'Abrir' }).click();
+  await expect(page.getByRole('heading', { name: 'Beto' })).toBeVisible();
+});
+
 test('a voice note reaches only whom it was recorded for, and the microphone closes with it', async ({ someone }) => {
   const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
   const [withBeto, withCaio] = [await conversation(ana, beto), await conversation(ana, caio)];

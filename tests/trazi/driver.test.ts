@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Locator, Page, Route } from '@playwright/test';
 import { parsePix } from 'pix-utils';
 import type { TraziMotorista, TraziRide } from '../../client/trazi/records';
 import { formatBrazilianDay, startOfBrazilianWeek } from '../../common/dates';
@@ -100,6 +100,44 @@ test('the first ride rings once, is driven to its end, and is the same money for
   const { resumo } = (await read<TraziMotorista>(driver, 'driver/panel')).carteira ?? {};
   for (const cents of [resumo?.brutoCents ?? 0, resumo?.recebidoCents ?? 0])
     expect(text).toContain((cents / 100).toFixed(2).replace('.', ','));
+});
+
+test('a driver learns of the accepted ride: from the panel if no answer comes, elsewhere if it comes late', async ({ resident }) => {
+  const [{ page }, marina, caio] = [await resident('motorista', AT_THE_WHEEL), await resident('marina'), await resident('caio')];
+  await page.goto('/motorista');
+  await page.getByRole('button', { name: 'Ficar online' }).click();
+  await expect(chip(page)).toHaveText('Online');
+  await askForRide(marina.context.request);
+  let lost = 0;
+  const loseAnswer = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+    lost++;
+  };
+  await page.route('**/accept', loseAnswer);
+  await page.getByRole('button', { name: 'Aceitar' }).click();
+  await expect.poll(() => lost).toBe(2);
+  await page.getByRole('button', { name: 'Cancelar', exact: true }).click();
+  await page.getByRole('button', { name: 'Cancelar a corrida' }).click();
+
+  await expect(page.getByText('Nenhuma corrida esperando agora.')).toBeVisible();
+  await expect(toast(page), 'the ride on screen says enough').not.toContainText('não sabemos se deu certo');
+
+  await page.unroute('**/accept');
+  let answer = () => {};
+  const late = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/accept', async (route) => {
+    await late;
+    await route.continue();
+  });
+  await askForRide(caio.context.request);
+  await page.getByRole('button', { name: 'Aceitar' }).click();
+  await page.getByRole('link', { name: 'Rede social' }).click();
+  answer();
+  const news = page.locator('.toast').filter({ hasText: 'Você aceitou a corrida' });
+  await news.getByRole('link', { name: 'Abrir' }).click();
+  await expect(page.getByRole('button', { name: 'Cheguei ao local' })).toBeVisible();
+  await expect(news).toBeHidden();
 });
 
 test('a refresh leaves alone what somebody writes, has opened, picked or moved', async ({ resident }) => {

@@ -1,11 +1,13 @@
 import { conversationPath } from '../../../common/routes';
 import { showSignInHint } from '../../shell/account/guest';
 import { element, html } from '../../shell/html';
+import { rememberPlace } from '../../shell/place';
 import { get, post, showError } from '../../shell/request';
-import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { icon } from '../../shell/ui/icon';
+
+const READY = 'A conversa com a Voralê está pronta.';
 
 /** Begins a conversation with the network's own account, where it has one. */
 async function startOfficialConversation(): Promise<{ convId?: number } | null> {
@@ -16,9 +18,10 @@ async function startOfficialConversation(): Promise<{ convId?: number } | null> 
 /** Opens a conversation with the network itself. */
 export async function falarComVorale() {
   if (!state.user) return showSignInHint();
+  const place = rememberPlace();
   try {
     const conversation = await startOfficialConversation();
-    if (conversation?.convId) await navigateTo(`/devu-vave/${conversation.convId}`);
+    if (conversation?.convId) await place.goOn(`/devu-vave/${conversation.convId}`, READY);
     else avisoRapido(conversation ? 'Não foi possível abrir a conversa.' : 'O contato da Voralê está indisponível agora.');
   } catch (error) {
     showError(error, 'Não foi possível abrir a conversa.');
@@ -34,6 +37,7 @@ export function initFabVorale() {
   button.addEventListener('click', async () => {
     if (!state.user) return showSignInHint();
     // Browsers open a window only during the tap; its address follows when it is known.
+    const place = rememberPlace();
     const popup = window.open('', 'papo-vorale', 'popup,width=420,height=620,menubar=no,toolbar=no,location=no,status=no');
     try {
       const conversation = await startOfficialConversation();
@@ -42,7 +46,7 @@ export function initFabVorale() {
         popup?.close();
         avisoRapido('Contato indisponível agora.');
       } else if (popup) popup.location.href = address;
-      else await navigateTo(address);
+      else await place.goOn(address, READY);
     } catch (error) {
       popup?.close();
       showError(error, 'Não foi possível abrir o Devu Vave agora.');

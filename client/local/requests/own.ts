@@ -6,6 +6,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Markup } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
+import { rememberPlace } from '../../shell/place';
 import { get, isOutdated, post, showError } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
@@ -94,10 +95,11 @@ export function initOwnRequests(changed: () => unknown) {
 }
 
 async function acceptProposal(id: string, changed: () => unknown) {
+  const place = rememberPlace();
   const { convId } = await post<ConvAbertura>(`/api/servicos/propostas/${id}/aceitar`);
   avisoRapido('Proposta aceita! Conversa aberta no Devu Vave.', TOAST_MS);
   changed();
-  if (convId) await navigateTo(`/devu-vave/${convId}`);
+  if (convId) await place.goOn(`/devu-vave/${convId}`, 'A conversa com o profissional está pronta.');
 }
 
 async function openConversation(id: number) {

@@ -4,6 +4,7 @@ import { leaveLayers } from '../../../shell/dom/layers';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { postOnce } from '../../../shell/net/post-once';
+import { rememberPlace } from '../../../shell/place';
 import { refusalText } from '../../../shell/request';
 import { showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
@@ -80,6 +81,7 @@ async function salvarGrupo() {
   if (!state.user) return showSignInHint();
   const name = nameField.value.trim();
   if (name.length < 3) return salaAviso('Dê um nome (mín. 3 letras).');
+  const place = rememberPlace(sheet);
   const { id } = await postOnce<{ id: number }>('/api/groups', {
     name,
     about: aboutField.value.trim(),
@@ -89,6 +91,9 @@ async function salvarGrupo() {
     tipo: grupos.formTipo,
     voz: voiceSwitch.checked,
   });
-  await leaveLayers();
-  location.assign(`/grupos/${id}`);
+  const isOpened = await place.goOn(`/grupos/${id}`, 'Sua sala foi criada.', async (address) => {
+    await leaveLayers();
+    location.assign(address);
+  });
+  if (!isOpened) nameField.value = aboutField.value = ''; // the form is still there, for another one
 }

@@ -1,5 +1,6 @@
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
+import { rememberPlace } from '../../../shell/place';
 import { get, post } from '../../../shell/request';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { formatBadgeCount } from '../../format';
@@ -15,8 +16,10 @@ export function initInvitations(onAnswered: () => Promise<unknown>) {
     const button = (target as Element).closest<HTMLButtonElement>('[data-invitation]');
     if (!button) return;
     const answer = async () => {
+      const place = rememberPlace();
       const { group_id } = await post<{ group_id?: number }>(`/api/groups/invites/${button.dataset.invitation}/${button.value}`, {});
-      if (button.value === 'aceitar' && group_id) location.assign(`/grupos/${group_id}`);
+      if (button.value === 'aceitar' && group_id)
+        await place.goOn(`/grupos/${group_id}`, 'Você entrou no grupo.', (address) => location.assign(address));
       else await onAnswered();
     };
     void withBusyButton(button, answer, showRoomError);

@@ -2,7 +2,8 @@ import { isPlace } from '../../../../common/geo';
 import { abrirModalCadastro } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
 import { postOnce } from '../../../shell/net/post-once';
-import { failureText, get, refusalText, wasAnswered } from '../../../shell/request';
+import { rememberPlace } from '../../../shell/place';
+import { failureText, get, isUnauthorized, refusalText, wasAnswered } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -113,6 +114,7 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
     ...(ts && { scheduledAt: ts }),
   };
   enviando = true;
+  const place = rememberPlace();
   await withBusyButton(
     button,
     async () => {
@@ -121,8 +123,9 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
       if (!ride) return;
       if (ride.scheduledAt) when.value = '';
       await follow(ride.code);
+      place.tellElsewhere('Sua corrida foi pedida.');
     },
-    showRefusal,
+    (error) => (!isUnauthorized(error) && place.tellElsewhere(failureText(error))) || showRefusal(error),
   );
   enviando = false;
 }

@@ -1,11 +1,11 @@
 import { conversationPath } from '../../../../common/routes';
 import { ligarVoz } from '../../../conversations';
 import type { ConvAbertura } from '../../../conversations/records';
-import { postSurely } from '../../../shell/net/reachable';
+import { rememberPlace } from '../../../shell/place';
 import { asOneWish, isUnauthorized, post, refusalText, showError } from '../../../shell/request';
-import { navigateTo } from '../../../shell/router';
 import { confirmarAcao } from '../../../shell/sheet';
 import { withBusyButton } from '../../../shell/ui/busy-button';
+import { takeStep } from '../../step';
 import { leaveRide, openRide, showForm, traziTrackAtualizar } from './follow';
 import { findAwaitedRide, putRideAside } from './last-ride';
 import { say } from './message';
@@ -22,11 +22,15 @@ const refuse = (otherwise: string) => (error: unknown) =>
   isUnauthorized(error) ? showError(error) : say(refusalText(error, otherwise), 'erro');
 
 /** Changes the ride on the server and draws it anew. */
-const change = (button: HTMLButtonElement, action: string, body: object, otherwise: string) =>
+const change = (button: HTMLButtonElement, action: string, body: object, done: string, otherwise: string) =>
   withBusyButton(
     button,
     async () => {
-      await postSurely(ridePath(action), body);
+      await takeStep(ridePath(action), body, {
+        done,
+        refresh: traziTrackAtualizar,
+        isTaken: () => !!TRAZI_TRACK.estado && isFinal(TRAZI_TRACK.estado),
+      });
       await traziTrackAtualizar();
     },
     refuse(otherwise),
@@ -36,8 +40,9 @@ const openConversation = (button: HTMLButtonElement) =>
   withBusyButton(
     button,
     async () => {
+      const place = rememberPlace();
       const { convId } = await post<Partial<ConvAbertura>>(ridePath('chat'), {});
-      await navigateTo(conversationPath(convId));
+      await place.goOn(conversationPath(convId), 'A conversa com o motorista está pronta.');
     },
     refuse('Não foi possível abrir o Devu Vave agora.'),
   );
@@ -51,7 +56,8 @@ async function cancel(button: HTMLButtonElement) {
   const isSure = await confirmarAcao('Cancelar corrida?', 'Cancelar a corrida', {
     desc: 'O motorista é avisado e a corrida encerra.',
   });
-  if (isSure) await change(button, 'cancel', { motivo: 'cancelada pelo passageiro' }, 'Não foi possível cancelar.');
+  const body = { motivo: 'cancelada pelo passageiro' };
+  if (isSure) await change(button, 'cancel', body, 'Sua corrida foi cancelada.', 'Não foi possível cancelar.');
 }
 
 async function reportNoShow(button: HTMLButtonElement) {
@@ -61,7 +67,8 @@ async function reportNoShow(button: HTMLButtonElement) {
         ? 'Ele avisou que chegou. Procure por perto e ligue antes: isso encerra a corrida.'
         : 'Use só se ele aceitou a corrida e não chegou ao embarque. Isso encerra a corrida e conta no histórico dele.',
   });
-  if (isSure) await change(button, 'no-show', { motivo: 'motorista não apareceu' }, 'Não foi possível registrar o não comparecimento.');
+  const [done, otherwise] = ['O não comparecimento foi registrado.', 'Não foi possível registrar o não comparecimento.'];
+  if (isSure) await change(button, 'no-show', { motivo: 'motorista não apareceu' }, done, otherwise);
 }
 
 async function rate(star: HTMLButtonElement) {

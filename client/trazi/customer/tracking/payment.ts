@@ -1,13 +1,13 @@
 import { copyText } from '../../../shell/device/share';
 import { redraw } from '../../../shell/dom/redraw';
 import { html } from '../../../shell/html';
-import { postSurely } from '../../../shell/net/reachable';
 import { isUnauthorized, refusalText, showError } from '../../../shell/request';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { qrCode } from '../../../shell/ui/qr';
 import type { TraziRide } from '../../records';
+import { takeStep } from '../../step';
 import { traziDinheiro } from '../text';
-import { ridePath } from './state';
+import { ridePath, TRAZI_TRACK } from './state';
 import { part, show, write } from './view';
 
 type Payment = NonNullable<TraziRide['pagamento']>;
@@ -83,8 +83,10 @@ export const reportPaid = (button: HTMLButtonElement, refresh: () => Promise<voi
   withBusyButton(
     button,
     async () => {
-      await postSurely(ridePath('payment'), { acao: 'paguei' });
-      write({ 'track-pay-feedback': 'Tudo certo! O motorista foi avisado para confirmar o recebimento.' });
+      const done = 'Tudo certo! O motorista foi avisado para confirmar o recebimento.';
+      const isTaken = () => !!TRAZI_TRACK.ride?.pagamento?.clientPaidAt;
+      if (!(await takeStep(ridePath('payment'), { acao: 'paguei' }, { done, refresh, isTaken }))) return;
+      write({ 'track-pay-feedback': done });
       await refresh();
     },
     (error) => {

@@ -2,12 +2,12 @@ import { initials } from '../../../../common/text';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
-import { postSurely } from '../../../shell/net/reachable';
 import { failureText, get, isAbort, isUnauthorized, showError } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { orderPath } from '../../paths';
 import type { PainelEntregador } from '../../records';
+import { takeStep } from '../../step';
 import { alertarNovosServicos, tocarAlertaServico } from '../alert';
 import { cartaoSituacao, drawCard } from '../card';
 import { dinheiro } from '../format';
@@ -112,11 +112,19 @@ function courierCard({ liberado = true, entregador, hoje }: PainelEntregador, pa
 
 const stepInHand = () => entrega?.atual && `${entrega.atual.code} ${entrega.atual.statusInterno}`;
 
+const DONE = {
+  aceitar: 'Você aceitou a entrega, e a loja espera por você.',
+  coletar: 'A coleta foi registrada.',
+  entregar: 'A entrega foi registrada.',
+};
+
 /** Sends a step of a delivery, and shows what has become of it, also when it was refused: somebody else may have been faster. */
-const move = (acao: 'aceitar' | 'coletar' | 'entregar') => async (code: string) => {
+const move = (acao: keyof typeof DONE) => async (code: string) => {
   const before = stepInHand();
   if (acao === 'entregar') handedOver = code;
-  await postSurely(orderPath(code, 'courier'), { acao, ...(acao === 'aceitar' && posicaoAtual()) }).catch(showError);
+  const body = { acao, ...(acao === 'aceitar' && posicaoAtual()) };
+  const step = { done: DONE[acao], refresh: () => estado.recarregar(), isTaken: () => stepInHand() !== before };
+  await takeStep(orderPath(code, 'courier'), body, step).catch(showError);
   await estado.recarregar();
   if (stepInHand() !== before) scrollTo(0, 0); // where to go now stands at the top, and the offer may have been far down
 };

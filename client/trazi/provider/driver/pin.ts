@@ -1,11 +1,10 @@
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
-import { postSurely } from '../../../shell/net/reachable';
 import { failureText, wasAnswered } from '../../../shell/request';
 import { openSheet } from '../../../shell/sheet';
 import { onSubmit } from '../../../shell/ui/submit';
-import { ridePath } from '../../paths';
 import { estado } from './state';
+import { takeRideStep } from './step';
 
 /**
  * Starts a ride with the code that its passenger shows: so the right person is in the car. A refusal asks again. Resolves
@@ -44,7 +43,7 @@ export function iniciarComPin(code: string): Promise<void> {
   });
   must('#trazi-pin-cancel', form).addEventListener('click', () => sheet.close());
   const start = async () => {
-    await postSurely(ridePath(code, 'start'), { pin: field.value });
+    await takeRideStep(code, 'start', { pin: field.value });
     sheet.close();
   };
   onSubmit(form, start, (failure) => {

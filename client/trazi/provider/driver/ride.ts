@@ -1,7 +1,6 @@
 import { formatCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
-import { postSurely } from '../../../shell/net/reachable';
 import { showError } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
@@ -17,13 +16,13 @@ import { showCount, waitForRelease } from '../frame';
 import { abrirChatTrazi } from '../talk';
 import { iniciarComPin } from './pin';
 import { type DriverPanel, estado } from './state';
+import { type DriverStep, takeRideStep } from './step';
 import { view } from './view';
 
 const STEPS = ['Aceita', 'No local', 'Em viagem', 'Concluída'];
 const STEP_OF: Record<string, number> = { aceita: 0, chegou: 1, em_viagem: 2, concluida: 3 };
 
-type Action = 'arrive' | 'start' | 'finish';
-const MAIN_ACTIONS: Record<string, [Action, string]> = { aceita: ['arrive', 'Cheguei ao local'], chegou: ['start', 'Iniciar viagem'] };
+const MAIN_ACTIONS: Record<string, [DriverStep, string]> = { aceita: ['arrive', 'Cheguei ao local'], chegou: ['start', 'Iniciar viagem'] };
 const mainActionOf = ({ statusInterno }: CorridaAtual) => MAIN_ACTIONS[statusInterno] ?? (['finish', 'Finalizar viagem'] as const);
 
 /** Draws who drives, the ride in hand and the rides on offer. */
@@ -122,9 +121,9 @@ function currentRide(ride: CorridaAtual) {
 }
 
 /** Sends something about a ride, and shows what has become of it, also when it was refused: the other side may have been faster. */
-async function send(code: string, action: string, body: object = {}) {
+async function send(code: string, action: DriverStep, body?: object) {
   try {
-    await postSurely(ridePath(code, action), body);
+    await takeRideStep(code, action, body);
   } catch (error) {
     showError(error);
   }

@@ -3,7 +3,6 @@ import { MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
 import { serverNow } from '../../../shell/net/clock';
-import { postSurely } from '../../../shell/net/reachable';
 import { showError } from '../../../shell/request';
 import { askText } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
@@ -11,6 +10,7 @@ import { withBusyButton } from '../../../shell/ui/busy-button';
 import { linkWhatsApp } from '../../../shell/ui/phone-links';
 import { orderPath } from '../../paths';
 import type { PedidoDaLoja, StatusPedido, VeiculoEntrega } from '../../records';
+import { takeStep } from '../../step';
 import { alertarNovosServicos, tocarAlertaServico } from '../alert';
 import { drawCard } from '../card';
 import { countdown } from '../countdown';
@@ -219,18 +219,42 @@ const pastOrder = (order: PedidoDaLoja) => html`
     }
   </li>`;
 
+interface StepOfStore {
+  done?: string;
+  /** Whether an order shows that the step was taken. */
+  isTaken?(order: PedidoDaLoja): boolean;
+}
+
 /** Sends something about an order, and shows what has become of it, also when it was refused: the other side may have been faster. */
-async function send<T>(code: string, action: string, body: object = {}) {
-  const reply = await postSurely<T>(orderPath(code, action), body).catch(showError);
+async function send<T>(code: string, action: string, body: object = {}, { done, isTaken = () => false }: StepOfStore = {}) {
+  const reply = await takeStep<T>(orderPath(code, action), body, {
+    done,
+    refresh: () => estado.recarregar(),
+    isTaken: () => !!estado.painel?.pedidos.some((order) => order.code === code && isTaken(order)),
+  }).catch(showError);
   await estado.recarregar();
   return reply || undefined;
 }
 
-const accept = (vehicle: VeiculoEntrega) => (code: string) => send(code, 'status', { status: 'aceito', vehicle });
+const accept = (vehicle: VeiculoEntrega) => (code: string) =>
+  send(
+    code,
+    'status',
+    { status: 'aceito', vehicle },
+    { done: 'Você aceitou o pedido, e o cliente espera por ele.', isTaken: ({ status }) => status !== 'novo' },
+  );
+
+const prepare = (code: string) =>
+  send(
+    code,
+    'status',
+    { status: 'preparando' },
+    { done: 'O cliente sabe que você prepara o pedido.', isTaken: ({ status }) => status !== 'aceito' },
+  );
 
 async function callCouriers(code: string) {
   const reply = await send<{ chamados: number; rodada?: number }>(code, 'buscar-entregador');
-  if (!reply) return;
+  if (reply?.chamados === undefined) return;
   avisoRapido(
     reply.chamados
       ? `Rodada ${reply.rodada || 1}: ${reply.chamados} entregador(es) avisado(s).`
@@ -239,7 +263,7 @@ async function callCouriers(code: string) {
 }
 
 async function reply(code: string, texto: string) {
-  const isSent = !!(await send(code, 'reply', { texto }));
+  const isSent = !!(await send(code, 'reply', { texto }, { isTaken: ({ storeReply }) => storeReply === texto }));
   if (isSent) avisoRapido('Resposta enviada ao cliente.');
   return isSent;
 }
@@ -254,7 +278,7 @@ async function write(code: string) {
 const actions: Record<string, (code: string, button: HTMLButtonElement) => unknown> = {
   moto: accept('moto'),
   carro: accept('carro'),
-  prepare: (code) => send(code, 'status', { status: 'preparando' }),
+  prepare,
   courier: callCouriers,
   reply: (code, { dataset }) => reply(code, RESPOSTAS_RAPIDAS[Number(dataset.reply)]?.[1] ?? ''),
   write,

@@ -5,11 +5,10 @@ import { deviceStorage, tabStorage } from '../../../../shell/device/storage';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
 import { postOnce } from '../../../../shell/net/post-once';
-import { get, isOutdated, isUnauthorized, refusalText } from '../../../../shell/request';
-import { navigateTo } from '../../../../shell/router';
+import { rememberPlace } from '../../../../shell/place';
+import { failureText, get, isOutdated, isUnauthorized, refusalText } from '../../../../shell/request';
 import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
-import { avisoRapido } from '../../../../shell/toast';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
 import { hideOnceEdited } from '../../../../shell/ui/form';
 import { icon } from '../../../../shell/ui/icon';
@@ -123,10 +122,21 @@ async function traziSheetPedir() {
   if (subtotal < minimumCents()) return showMessage(`O pedido mínimo desta loja é ${formatCents(minimumCents())}.`);
   showMessage('');
   content.inert = true; // what is shown is what is ordered
-  const order = await withBusyButton(orderButton, () => sendOrder(schedule.ts), showFailure);
+  const place = rememberPlace();
+  const order = await withBusyButton(
+    orderButton,
+    () => sendOrder(schedule.ts),
+    (error) => (!isUnauthorized(error) && place.tellElsewhere(failureText(error))) || showFailure(error),
+  );
   content.inert = false;
   traziSheetAtualizarTotais();
-  if (order) await showOrder(order);
+  if (!order) return;
+  notesField.value = scheduleField.value = '';
+  TRAZI_SHEET.itens = new Map();
+  followOrder(order.code, order.scheduledAt); // before its screen opens, which reads it
+  isLeaving = true;
+  await place.goOn('/pedido', 'Seu pedido foi enviado.');
+  isLeaving = false;
 }
 
 /** A changed order would be a second one, cooked and to be paid like the first. */
@@ -207,13 +217,3 @@ function showFailure(error: unknown) {
 
 /** The sheet has closed over a sent order, and an impatient tap may meet the store behind it. */
 let isLeaving = false;
-
-async function showOrder({ code, scheduledAt }: Pick<TraziOrder, 'code' | 'scheduledAt'>) {
-  notesField.value = scheduleField.value = '';
-  TRAZI_SHEET.itens = new Map();
-  followOrder(code, scheduledAt); // before its screen opens, which reads it
-  if (state.view !== 'trazi') return avisoRapido('Pedido enviado. Acompanhe em Pedidos.', 4000);
-  isLeaving = true;
-  await navigateTo('/pedido');
-  isLeaving = false;
-}

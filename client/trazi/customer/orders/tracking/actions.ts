@@ -1,13 +1,14 @@
 import { ligarVoz } from '../../../../conversations';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
-import { postSurely } from '../../../../shell/net/reachable';
+import { rememberPlace } from '../../../../shell/place';
 import { asOneWish, get, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
-import { navigateTo } from '../../../../shell/router';
 import { confirmarAcao } from '../../../../shell/sheet';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
 import { icon } from '../../../../shell/ui/icon';
 import type { PerfilDoPedido } from '../../../records';
+import { takeStep } from '../../../step';
+import { isFinal } from '../status';
 import { expandCourier, lightStars, showMessage } from './panel';
 import { orderPath, TRAZI_PEDIDO } from './state';
 import { part, view } from './view';
@@ -34,11 +35,12 @@ export function initTraziPedidoControls() {
     const started = await ligarVoz(entregador.sub, entregador.name || 'Entregador', entregador.picture);
     if (!started) showMessage('A ligação não pôde ser iniciada agora.');
   });
-  onTap('btn-confirm', (button) => change(button, () => postSurely(orderPath('confirmar')), 'Não foi possível confirmar.'));
+  onTap('btn-confirm', (button) => change(button, 'confirmar', {}, 'Você confirmou a entrega.', 'Não foi possível confirmar.'));
   onTap('btn-cancel', async (button) => {
     const question = { desc: 'O entregador é avisado e o pedido encerra.' };
     if (!(await confirmarAcao('Cancelar pedido?', 'Cancelar o pedido', question))) return;
-    await change(button, () => postSurely(orderPath('cancel'), { motivo: 'Cancelado pelo cliente' }), 'Não foi possível cancelar.');
+    const body = { motivo: 'Cancelado pelo cliente' };
+    await change(button, 'cancel', body, 'Seu pedido foi cancelado.', 'Não foi possível cancelar.');
   });
   part('rate-stars').addEventListener('click', ({ target }) => {
     const star = (target as Element).closest<HTMLElement>('[data-nota]');
@@ -53,12 +55,13 @@ const reportTo = (otherwise: string) => (error: unknown) =>
   isUnauthorized(error) ? showError(error) : showMessage(refusalText(error, otherwise), 'danger');
 
 /** Changes the order and shows it anew. What the server refused leaves it as it was. */
-const change = (button: HTMLButtonElement, send: () => Promise<unknown>, failure: string) =>
+const change = (button: HTMLButtonElement, action: string, body: object, done: string, failure: string) =>
   withBusyButton(
     button,
     async () => {
-      await send();
-      await TRAZI_PEDIDO.refresh?.();
+      const refresh = () => TRAZI_PEDIDO.refresh?.();
+      await takeStep(orderPath(action), body, { done, refresh, isTaken: () => !!TRAZI_PEDIDO.status && isFinal(TRAZI_PEDIDO.status) });
+      await refresh();
     },
     reportTo(failure),
   );
@@ -67,8 +70,9 @@ const openChat = (button: HTMLButtonElement, com: 'entregador' | 'comercio', fai
   withBusyButton(
     button,
     async () => {
+      const place = rememberPlace();
       const { convId } = await post<{ convId: number }>(orderPath('chat'), { com });
-      await navigateTo(`/devu-vave/${convId}`);
+      await place.goOn(`/devu-vave/${convId}`, 'A conversa sobre o pedido está pronta.');
     },
     reportTo(failure),
   );

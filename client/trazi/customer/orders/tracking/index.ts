@@ -81,7 +81,7 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
       // Who confirmed it has seen it. A cancellation is news.
       if (order.statusInterno === 'confirmado' && body.hidden && code !== picked) return showAnother();
     }
-    TRAZI_PEDIDO.entregador = order.entregador;
+    Object.assign(TRAZI_PEDIDO, { status: order.statusInterno, entregador: order.entregador });
     body.hidden = false;
     part('waiting').replaceChildren();
     part('offline').hidden = true;
@@ -112,7 +112,7 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
     }
   }
 
-  Object.assign(TRAZI_PEDIDO, { code, entregador: undefined });
+  Object.assign(TRAZI_PEDIDO, { code, status: undefined, entregador: undefined });
   const pollNow = poll(traziPedidoAtualizar, { everyMs: POLL_MS, signal: AbortSignal.any([signal, ended.signal]) });
   TRAZI_PEDIDO.refresh = () => (ended.signal.aborted ? traziPedidoAtualizar() : pollNow());
 }
