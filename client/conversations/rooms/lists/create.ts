@@ -5,7 +5,7 @@ import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { postOnce } from '../../../shell/net/post-once';
 import { rememberPlace } from '../../../shell/place';
-import { refusalText } from '../../../shell/request';
+import { statusOf } from '../../../shell/request';
 import { showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { onSubmit } from '../../../shell/ui/submit';
@@ -50,9 +50,7 @@ export function initCreateForm() {
     if (newGroup) abrirFormGrupo(newGroup as Group['tipo']);
   });
   must('#grupo-cancel', sheet).addEventListener('click', () => sheet.close());
-  onSubmit(must('#grupo-form', sheet), salvarGrupo, (error) =>
-    /selo/i.test(refusalText(error, '')) ? salaAviso(SEAL_REQUIRED) : showRoomError(error),
-  );
+  onSubmit(must('#grupo-form', sheet), salvarGrupo, (error) => (statusOf(error) === 403 ? salaAviso(SEAL_REQUIRED) : showRoomError(error)));
 }
 
 /** Opens the form for a new room or group. It keeps what was typed when it is closed. */
