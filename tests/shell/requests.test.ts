@@ -114,4 +114,11 @@ test('a form that changes something sends what was touched, and only once', asyn
   expect(await save(`throw form.title.value = 'Typed meanwhile'`)).toBeUndefined();
   expect(await save(`form.title.value = 'Typed later'`)).toEqual({ title: 'Typed meanwhile', city: 'Olinda' });
   expect(await save()).toEqual({ title: 'Typed later' });
+
+  // The answer is lost, so the price may hold by now: the one before is a change.
+  await page.getByRole('textbox').nth(2).fill('52');
+  expect(await save(`throw new TypeError()`)).toBeUndefined();
+  await page.getByRole('textbox').nth(2).fill('520');
+  expect(await save()).toEqual({ cents: 52000 });
+  expect(await save()).toEqual({});
 });

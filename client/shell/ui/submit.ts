@@ -1,4 +1,5 @@
 import { must } from '../dom/query';
+import { wasAnswered } from '../request';
 import { withBusyButton } from './busy-button';
 
 /**
@@ -18,6 +19,9 @@ export function onSubmit(
   });
 }
 
+/** What a form has sent without an answer: it may hold by now, so typing it back is a change as well. */
+const inDoubt = new WeakMap<HTMLFormElement, Set<string>>();
+
 /**
  * Sends what somebody has changed in a form since it was drawn, or last sent: another device may have changed the rest meanwhile.
  * `read` makes the body of a form; it is also asked about the form as it was drawn, and so has no effects. What lies outside of the
@@ -31,16 +35,20 @@ export async function sendChanges<Body extends object, Reply>(
   const drawn = form.cloneNode(true) as HTMLFormElement;
   drawn.reset();
   const before = read(drawn) as Record<string, unknown>;
-  const changes = Object.entries(read(form)).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name]));
+  const doubtful = inDoubt.get(form) ?? new Set();
+  const isChange = ([name, value]: [string, unknown]) => doubtful.has(name) || JSON.stringify(value) !== JSON.stringify(before[name]);
+  const changes = Object.entries(read(form)).filter(isChange);
   setAsDrawn(form); // what is typed while this is on its way is the next change
   return send(Object.fromEntries(changes) as Partial<Body>).catch((error) => {
     setAsDrawn(form, drawn);
+    inDoubt.set(form, wasAnswered(error) ? doubtful : new Set(changes.map(([name]) => name)));
     throw error;
   });
 }
 
 /** What stands in the fields is from now on what `reset` leads back to: also for a form that script has filled. `elements` may be a copy's. */
 export function setAsDrawn(form: HTMLFormElement, { elements } = form) {
+  inDoubt.delete(form);
   for (const [i, field] of [...form.elements].entries()) {
     const shown = elements[i];
     if (field instanceof HTMLSelectElement && shown instanceof HTMLSelectElement) {
