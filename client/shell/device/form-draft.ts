@@ -84,11 +84,15 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
     get begun() {
       return begun;
     },
-    /** Shows what the server has, or an empty form, unless something was begun. */
+    /** Shows what the server has, or an empty form, and over it what was begun: that may have arrived, though its answer was lost. */
     show(stored = empty) {
-      if (begun) return;
+      const [typed, before] = [valuesOf(form), drawn ?? empty];
+      const begunFields = fieldsOf(form).filter(({ name }) => begun && (typed[name] ?? '') !== (before[name] ?? ''));
       drawn = stored;
       drawForm(form, stored);
+      if (!begun) return;
+      fillForm(form, { ...stored, ...Object.fromEntries(begunFields.map(({ name }) => [name, typed[name]])) });
+      save();
     },
     /** For what enters a field without being typed. */
     save,
