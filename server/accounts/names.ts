@@ -3,10 +3,22 @@ import type { Account } from './schema';
 import { roleOf } from './staff';
 
 /** The letters of "Voralê", each with what people take for it: of other alphabets, and digits and signs. */
-const LETTERS = ['vνѵᴠ', 'oоοօᴏø0⭕🅾', 'rгʀ', 'aаαɑᴀ4@🅰', 'lłіιӏıʟi1|!', 'eеєεᴇ℮3€'].map((alike) => `[${alike}]`);
+const LETTERS = ['vνѵᴠυꮩꓦ🅥🆅🇻', 'oоοօᴏø0⭕ꓳ🅞🅾🇴', 'rгʀ®ꭱꓣ🅡🆁🇷', 'aаαɑᴀ4@ꭺꓮ🅐🅰🇦', 'lłіιӏıʟi1|!׀।ꮮꓡ🅛🅻🇱', 'eеєεᴇ℮3€ꭼꓰ🅔🅴🇪'].map(
+  (alike) => `[${alike}]+`,
+);
+/** No list has all that looks like a letter: beside plain ones, up to two foreign letters or signs count as what is missing. */
+const FOREIGN = '(?![\\p{ASCII}\\p{Extended_Pictographic}])[\\p{L}\\p{N}\\p{S}]';
+const DISGUISED = LETTERS.flatMap((_, one) =>
+  LETTERS.slice(0, one).map((_, other) =>
+    LETTERS.map((letter, i) => (i === one || i === other ? `(?:${letter}|${FOREIGN})` : letter)).join(''),
+  ),
+);
 const GAP = '[^\\p{L}\\p{N}]*';
 /** Within a word, or its letters spaced out. */
-const NETWORK_NAME = new RegExp(`${LETTERS.join('')}|(?<![\\p{L}\\p{N}])${LETTERS.join(GAP)}(?![\\p{L}\\p{N}])`, 'u');
+const NETWORK_NAME = new RegExp(
+  `${LETTERS.join('')}|(?=\\S{0,5}[a-z])(?:${DISGUISED.join('|')})|(?<![\\p{L}\\p{N}])${LETTERS.join(GAP)}(?![\\p{L}\\p{N}])`,
+  'u',
+);
 
 const looksLikeNetwork = (name: string) =>
   NETWORK_NAME.test(

@@ -42,9 +42,13 @@ test('only who works here has a name like the network, and every name is one lin
     'VoraIê',
     'ᴠᴏʀᴀʟᴇ',
     'VoralêOficial',
+    'Ꮩoralê',
+    'Vo●alê',
+    'Voralle',
+    '🆅🅾🆁🅰🅻🅴',
   ])
     expect(await send(ana, 'POST /api/profile', name), name).toEqual(refusal);
-  for (const name of ['Ivo Ralemã', 'Valéria', 'Flávio Rale', 'Cora Lemos', 'Вера'])
+  for (const name of ['Ivo Ralemã', 'Valéria', 'Flávio Rale', 'Cora Lemos', 'Вера', 'Богатейкин', '¡Órale!'])
     expect(await send(ana, 'POST /api/profile', name), name).toMatchObject({ status: 200 });
   expect(await send(staff, 'POST /api/profile', 'Lia da Voralê')).toMatchObject({ status: 200 });
 
