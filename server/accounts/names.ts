@@ -28,12 +28,14 @@ const looksLikeNetwork = (name: string) =>
       .toLowerCase(),
   );
 
+/** Only who works here may carry a name like the network's, and who has it already keeps it until they choose another. */
+export const mayBear = (name: string, me?: Account) =>
+  name === me?.name || name === me?.username || !looksLikeNetwork(name) || !!me?.official || !!(me && roleOf(me.id));
+
 /**
- * Refuses a name that people take for the network's: in a list, a conversation or a notice nothing would tell the two apart. Only
- * who works here may carry it, and who has it already keeps it until they choose another. Whatever lets somebody choose a name that
- * stands where a person's does calls it. `campo` is the field that a form marks.
+ * Refuses a name that people take for the network's: in a list, a conversation or a notice nothing would tell the two apart.
+ * Whatever lets somebody choose a name that stands where a person's does calls it. `campo` is the field that a form marks.
  */
 export function requireOwnName(name = '', me?: Account, campo = 'nome') {
-  if (name === me?.name || name === me?.username || !looksLikeNetwork(name) || me?.official || (me && roleOf(me.id))) return;
-  throw new Refusal(409, 'O nome da Voralê é só da equipe dela. Escolha outro.', { campo });
+  if (!mayBear(name, me)) throw new Refusal(409, 'O nome da Voralê é só da equipe dela. Escolha outro.', { campo });
 }

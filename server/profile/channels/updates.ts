@@ -1,5 +1,7 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import type { Message, Update } from 'grammy/types';
+import { getAccount } from '../../accounts/accounts';
+import { mayBear } from '../../accounts/names';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { cleanText } from '../../core/validate';
@@ -103,8 +105,10 @@ function confirmChannel(chat: { id: number; title?: string; username?: string },
   if (!pending || (pending.username && pending.username !== username)) return false;
   const former = connectedChannel(chat.id);
   if (former) db.update(partnerChannels).set({ status: 'disconnected' }).where(eq(partnerChannels.id, former.id)).run();
+  const title = chat.title ?? pending.name;
+  const name = mayBear(title, getAccount(pending.account_sub)) ? title : 'Canal parceiro'; // it stands above each post
   db.update(partnerChannels)
-    .set({ status: 'active', code: null, chat_id: chat.id, name: chat.title ?? pending.name, username })
+    .set({ status: 'active', code: null, chat_id: chat.id, name, username })
     .where(eq(partnerChannels.id, pending.id))
     .run();
   return true;
