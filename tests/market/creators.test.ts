@@ -197,6 +197,7 @@ test('what was paid for says on whose profile the video is, and the client hears
   expect(adverts).toMatchObject([{ author_sub: ana.user.sub }, { author_sub: beto.user.sub, body: 'Padaria' }]);
 
   expect((await ana.context.request.delete(`/api/posts/${adverts[0].id}`)).status()).toBe(200);
+  expect((await ana.context.request.delete('/api/account')).status()).toBe(200);
   const { notifications } = await (await beto.context.request.get('/api/notifications')).json();
-  expect(notifications[0]).toMatchObject({ kind: 'hire', text: 'Vídeo fora do ar: Padaria' });
+  expect(notifications[0]).toMatchObject({ kind: 'hire', text: expect.stringMatching(/^Vídeo fora do ar: pedido de/) });
 });
