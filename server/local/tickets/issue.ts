@@ -15,7 +15,7 @@ import { atMost, memberLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, line, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { mayRing, notify } from '../../notices/notices';
+import { MAX_TICKET_NOTICES, mayRing, notify } from '../../notices/notices';
 import { codeWords } from '../../notices/words';
 import type { EventRow } from '../schema';
 import { ticketAddress, ticketOr404 } from './holder';
@@ -30,8 +30,8 @@ const TICKETS_PER_PAGE = 50;
 
 /** Of an organiser who passes on the tickets of a whole evening. */
 const ticketNotices = memberLimiter(600, HOUR_MS);
-/** To one person, who buys for a company or a coach: more would leave no room for anything else in their bell. */
-const ticketsToOne = memberLimiter(120, HOUR_MS);
+/** To one person, who buys for a company or a coach: of more, the bell would not show the first. */
+const ticketsToOne = memberLimiter(MAX_TICKET_NOTICES, HOUR_MS);
 
 const placesTaken = (where: SQL) =>
   db
