@@ -41,8 +41,9 @@ function openDatabase() {
       );
     }
     opened.exec('PRAGMA journal_mode = WAL; BEGIN EXCLUSIVE; COMMIT');
-    if (update) opened.exec(update);
-    opened.exec('PRAGMA foreign_keys = ON; PRAGMA secure_delete = ON'); // or deleted words stay in the file, and in its backups
+    opened.exec('PRAGMA secure_delete = ON'); // or deleted words stay in the file, and in its backups
+    if (update) opened.exec(`VACUUM; ${update}`); // and what was deleted without it goes now
+    opened.exec('PRAGMA foreign_keys = ON');
     skipUsedNumbers(opened);
     countOn(opened);
     return opened;
