@@ -42,8 +42,9 @@ function openDatabase() {
     }
     opened.exec('PRAGMA journal_mode = WAL; BEGIN EXCLUSIVE; COMMIT');
     opened.exec('PRAGMA secure_delete = ON'); // or deleted words stay in the file, and in its backups
-    if (update) opened.exec(`VACUUM; ${update}`); // and what was deleted without it goes now
+    if (update) opened.exec(update);
     opened.exec('PRAGMA foreign_keys = ON');
+    if (!countBeside()) dropDeletedWords(opened);
     skipUsedNumbers(opened);
     countOn(opened);
     return opened;
@@ -55,6 +56,15 @@ function openDatabase() {
         ? `A pasta "${settings.dataDir}" já está em uso por outra Voralê. Feche a outra, ou abra uma segunda cidade: ${another}`
         : `Não deu para abrir a pasta "${settings.dataDir}": ${message}`,
     );
+  }
+}
+
+/** For a town from before it had a journal: what was deleted then still stands between the rows of its file. */
+function dropDeletedWords(opened: Database.Database) {
+  try {
+    opened.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE)');
+  } catch (error) {
+    console.error('O que já foi apagado continua no arquivo do banco até o espaço ser usado de novo:', (error as Error).message); // a full disk has no room for a copy
   }
 }
 

@@ -178,8 +178,12 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
   push.stop();
 });
 
-test('what was paid for says on whose profile the video is, and the client hears when the creator deletes it', async ({ account }) => {
-  const [ana, beto] = [await account('Ana'), await account('Beto')];
+test('what was paid for says on whose profile the video is, and the client hears when the creator deletes it', async ({
+  account,
+  changeTown,
+}) => {
+  const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
+  await changeTown(`UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
   const call = async ({ context }: Account, path: string, data: object = {}) =>
     (await context.request.post(`/api/vezoruvaveru/${path}`, { data })).json();
   await call(ana, 'creators', { nome: 'Ana Filma', cidade: 'Recife', uf: 'PE', precoProducao: 300, precoCampanha: 900 });

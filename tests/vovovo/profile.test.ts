@@ -72,7 +72,8 @@ test('a profile is seen as its owner arranged it, and leaves with all of its pho
 
   const [card] = await peopleFor(beto);
   expect(card).toEqual({ name: 'Ana', photos: [blue, expect.any(String)] });
-  for (const viewer of [ana, beto, visitor]) expect(await statusOf(viewer, blue ?? '')).toBe(200);
+  for (const viewer of [ana, beto]) expect(await statusOf(viewer, blue ?? '')).toBe(200);
+  expect(await statusOf(visitor, blue ?? ''), 'only for members').toBe(404);
 
   await page.getByRole('switch', { name: 'Aparecer no Vovovo' }).uncheck();
   await save.click();
