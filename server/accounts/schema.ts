@@ -123,6 +123,8 @@ export const sessions = sqliteTable(
     current: bool(),
     /** Until when the account may also use the staff's panel here: it asks for a sign-in of its own. */
     staff_until: integer(),
+    /** When this device last said where its owner drives. Null where nobody drives, or another device of theirs says it. */
+    located_at: integer(),
   },
   (t) => [uniqueIndex('sessions_device').on(t.device_id, t.account_sub), index('sessions_account').on(t.account_sub)],
 );

@@ -2,6 +2,7 @@ import { signUp } from '../server/requests';
 import { expect, test } from '../support/fixtures';
 import { startPushService } from '../support/push-service';
 import { hire } from '../support/staff';
+import { askForRide, atTheWheel, call } from './two-sides';
 
 type Caller = Awaited<ReturnType<typeof signUp>>;
 
@@ -255,6 +256,33 @@ test('the central sees who waits first, and what they send; whoever loses the ba
   await review(code, 'rejeitar');
   await register(ana, 'XYZ9A87');
   expect(await panel(ana), 'nobody has seen the papers of the other car').toMatchObject({ placa: 'XYZ9A87', verificado: false });
+});
+
+test('a tablet at home does not drive the car', async ({ account, openBrowser, changeTown }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const home = { lat: HERE.lat - 0.13, lng: HERE.lng };
+  const [phone, tablet] = [beto.context.request, (await openBrowser()).request];
+  expect((await tablet.post('/api/auth/login', { data: { login: beto.user.username, senha: 'segredo123' } })).ok()).toBe(true);
+  await changeTown(releaseDrivers(false));
+  const ride = async (code: string) => (await (await ana.context.request.get(`/api/trazi/rides/${code}/track`)).json()).ride;
+
+  await call(phone, 'driver/status', { online: true, ...HERE });
+  await call(tablet, 'driver/ping', home);
+  const first = await askForRide(ana.context.request);
+  await call(phone, `rides/${first.code}/accept`);
+  await call(tablet, 'driver/ping', { ...home, code: first.code });
+  expect(await ride(first.code)).toMatchObject({ pickupCents: 0, currentLocation: HERE });
+  await changeTown('UPDATE sessions SET located_at = located_at - 60000');
+  await call(tablet, 'driver/ping', { ...home, code: first.code });
+  expect((await ride(first.code)).currentLocation, 'while a navigation app hides the page on the phone').toEqual(HERE);
+  await atTheWheel(phone, first).arrive();
+  await atTheWheel(phone, first).start();
+  await atTheWheel(phone, first).finish();
+
+  await call(tablet, 'driver/status', { online: true, ...home });
+  const second = await askForRide(ana.context.request);
+  await call(phone, `rides/${second.code}/accept`, HERE);
+  expect(await ride(second.code), 'online at home, and accepted on the road').toMatchObject({ pickupCents: 0, currentLocation: HERE });
 });
 
 test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {

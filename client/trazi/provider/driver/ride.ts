@@ -13,6 +13,7 @@ import type { CorridaAtual, CorridaOferecida } from '../../records';
 import { drawCard } from '../card';
 import { dinheiro, linksRota } from '../format';
 import { showCount, waitForRelease } from '../frame';
+import { posicaoAtual } from '../position';
 import { abrirChatTrazi } from '../talk';
 import { iniciarComPin } from './pin';
 import { type DriverPanel, estado } from './state';
@@ -158,6 +159,6 @@ view.addEventListener('click', ({ target }) => {
   const { do: action = '' } = button?.dataset ?? {};
   if (!button) return;
   const ride = estado.painel?.atual;
-  const run = action === 'accept' ? () => send(button.value, 'accept') : ride && (() => rideActions[action]?.(ride));
+  const run = action === 'accept' ? () => send(button.value, 'accept', posicaoAtual() ?? {}) : ride && (() => rideActions[action]?.(ride));
   if (run) void withBusyButton(button, async () => run());
 });
