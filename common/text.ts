@@ -7,6 +7,9 @@ export const truncate = (text: string, length: number) => [...text].slice(0, len
 /** The same on one line, for a quote. */
 export const excerpt = (text: string, length: number) => truncate(text.replace(/\s+/g, ' ').trim(), length);
 
+/** Somebody's words within ours: nothing in them ends the line or the quotation. */
+export const quoted = (text: string, length: number) => `“${excerpt(text.replace(/["\p{Pi}\p{Pf}]/gu, "'"), length)}”`;
+
 /** At most `length` characters of a text. One that is longer ends after a whole word, with an ellipsis. */
 export function shorten(text: string, length: number) {
   const characters = [...text];

@@ -15,10 +15,13 @@ if (version[0] < 20 || (version[0] === 20 && version[1] < 9)) {
 }
 
 const changed = (file) => (existsSync(join(root, file)) ? statSync(join(root, file)).mtimeMs : 0);
-if (changed('node_modules/.package-lock.json') < changed('package-lock.json')) {
+const installed = changed('node_modules/.package-lock.json');
+if (installed < changed('package-lock.json')) {
   console.log('Instalando o que falta (só na primeira vez)…');
+  // `ci` begins by deleting everything, also what a running server or test still reads.
+  const how = [installed ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error'];
   const windows = process.platform === 'win32';
-  const install = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root, stdio: 'inherit', shell: windows });
+  const install = spawnSync('npm', how, { cwd: root, stdio: 'inherit', shell: windows });
   if (install.status !== 0) {
     console.error('A instalação não terminou. Confira a conexão com a internet e tente de novo.');
     process.exit(1);

@@ -32,7 +32,7 @@ export function createAccount(account: NewAccount): Account {
 }
 
 export function updateAccount(sub: string, changes: Partial<NewAccount>): Account {
-  if (changes.username) giveUpHandle(sub, changes.username);
+  if (changes.username) giveUpHandle(sub, getAccount(sub)?.username ?? changes.username, changes.username);
   return db
     .update(accounts)
     .set({ ...changes, ...loginKeys(changes) })

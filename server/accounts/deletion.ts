@@ -11,7 +11,7 @@ import { afterCommit, transaction, writeState } from '../core/write';
 import { deleteMedia } from '../media/media';
 import { media } from '../media/schema';
 import { member, requireUser } from './access';
-import { restHandle } from './handles';
+import { restHandlesOf } from './handles';
 import { type FollowUp, settleLeaving } from './leaving';
 import { type Account, accounts, departures, follows } from './schema';
 import { closeSessionsOf } from './sessions';
@@ -35,7 +35,7 @@ function deleteAccount(leaving: Account, followUps: FollowUp[]) {
   record('deleted', leaving.id); // before the commit: whatever fails now, a job finishes it
   const files = db.select({ key: media.key }).from(media).where(eq(media.owner_sub, leaving.id)).all();
   for (const { key } of files) deleteMedia(key);
-  restHandle(leaving);
+  restHandlesOf(leaving);
   db.delete(accounts).where(eq(accounts.id, leaving.id)).run();
   for (const followUp of followUps) followUp();
   deleteMailOf(leaving.id);

@@ -27,38 +27,45 @@ export function findByHandle(typed: string) {
   return accountWhere(accounts.username, handle) ?? accountWhere(accounts.id, findFormer(handle)?.account_sub ?? '');
 }
 
-type Bearer = (handle: string) => string | undefined;
+interface Bearing {
+  ownerOf(handle: string): string | undefined;
+  handleOf(sub: string): string | undefined;
+}
 
-const bearers: Bearer[] = [];
+const bearings: Bearing[] = [];
 
-/** For handles that people show elsewhere than in their account: `bearer` says whose one is. It is then nobody else's. */
-export const alsoBearsHandle = (bearer: Bearer) => bearers.push(bearer);
+/** For handles that people show elsewhere than in their account: they are nobody else's, and rest as well. */
+export const alsoBearsHandle = (bearing: Bearing) => bearings.push(bearing);
 
 /** Whether a handle is that of another account than `sub`, or was until some months ago. */
 export const isForeignHandle = (handle: string, sub?: string) =>
-  [accountWhere(accounts.username, handle)?.id, findFormer(handle)?.account_sub, ...bearers.map((bearer) => bearer(handle))].some(
+  [accountWhere(accounts.username, handle)?.id, findFormer(handle)?.account_sub, ...bearings.map(({ ownerOf }) => ownerOf(handle))].some(
     (owner) => owner !== undefined && owner !== sub, // null: of somebody who has left
   );
 
-/** Keeps somebody's handle from others once they have another, or leave. */
-export function restHandle({ id: account_sub, username }: Account) {
+/** Keeps a handle from others, for its last owner, or for nobody. */
+export function restHandle(handle: string, account_sub: string | null) {
   const rest = { account_sub, free_at: Date.now() + REST_MS };
   db.insert(formerHandles)
-    .values({ handle_digest: digest(username), ...rest })
+    .values({ handle_digest: digest(handle), ...rest })
     .onConflictDoUpdate({ target: formerHandles.handle_digest, set: rest })
     .run();
 }
 
-/** For a change of the handle, before it is made. */
-export function giveUpHandle(sub: string, handle: string) {
-  const before = accountWhere(accounts.id, sub);
-  if (!before || before.username === handle) return;
+/** For whoever leaves. */
+export function restHandlesOf({ id, username }: Account) {
+  for (const handle of [username, ...bearings.map(({ handleOf }) => handleOf(id))]) if (handle) restHandle(handle, id);
+}
+
+/** For a change of somebody's handle, before it is made. */
+export function giveUpHandle(sub: string, before: string, handle: string) {
+  if (before === handle) return;
   db.delete(formerHandles)
     .where(eq(formerHandles.handle_digest, digest(handle)))
     .run();
-  if (countRowsWhere(formerHandles, eq(formerHandles.account_sub, before.id)) >= MAX_FORMER)
+  if (countRowsWhere(formerHandles, eq(formerHandles.account_sub, sub)) >= MAX_FORMER)
     throw new Refusal(409, `Você já mudou de @ ${MAX_FORMER} vezes nos últimos meses. Volte a um dos anteriores ou fique com este.`);
-  restHandle(before);
+  restHandle(before, sub);
 }
 
 export const restedHandles = (): Rows[] => [{ table: formerHandles, where: lte(formerHandles.free_at, Date.now()) }];

@@ -1,41 +1,47 @@
+import { remove as inLatin } from 'confusables';
 import { Refusal } from '../core/errors';
 import type { Account } from './schema';
 import { roleOf } from './staff';
 
-/** The letters of "Voralê", each with what people take for it: of other alphabets, and digits and signs. */
-const LETTERS = ['vνѵᴠυꮩꓦ🅥🆅🇻', 'oоοօᴏø0⭕ꓳ🅞🅾🇴', 'rгʀ®ꭱꓣ🅡🆁🇷', 'aаαɑᴀ4@ꭺꓮ🅐🅰🇦', 'lłіιӏıʟi1|!׀।ꮮꓡ🅛🅻🇱', 'eеєεᴇ℮3€ꭼꓰ🅔🅴🇪'].map(
-  (alike) => `[${alike}]+`,
-);
-/** No list has all that looks like a letter: beside plain ones, up to two foreign letters or signs count as what is missing. */
-const FOREIGN = '(?![\\p{ASCII}\\p{Extended_Pictographic}])[\\p{L}\\p{N}\\p{S}]';
-const DISGUISED = LETTERS.flatMap((_, one) =>
-  LETTERS.slice(0, one).map((_, other) =>
-    LETTERS.map((letter, i) => (i === one || i === other ? `(?:${letter}|${FOREIGN})` : letter)).join(''),
-  ),
-);
-const GAP = '[^\\p{L}\\p{N}]*';
-/** Within a word, or its letters spaced out. */
-const NETWORK_NAME = new RegExp(
-  `${LETTERS.join('')}|(?=\\S{0,5}[a-z])(?:${DISGUISED.join('|')})|(?<![\\p{L}\\p{N}])${LETTERS.join(GAP)}(?![\\p{L}\\p{N}])`,
-  'u',
-);
+/** What people also draw letters with. */
+const DRAWN: Record<string, string> = { '\\/': 'v', 0: 'o', 1: 'l', '|': 'l', 3: 'e', 4: 'a', '@': 'a' };
 
-const looksLikeNetwork = (name: string) =>
-  NETWORK_NAME.test(
+/** A name as people read it, in small Latin letters, whatever it is written with. */
+const read = (name: string) =>
+  inLatin(
     name
+      .replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
       .normalize('NFKD')
-      .replace(/[\p{M}\p{Default_Ignorable_Code_Point}]/gu, '')
-      .toLowerCase(),
-  );
+      .replace(/[\p{M}\p{Default_Ignorable_Code_Point}]/gu, ''),
+  )
+    .toLowerCase()
+    .replace(/\\\/|(?<=\p{L})[0134@|]|[0134@|](?=\p{L})/gu, (sign) => DRAWN[sign] ?? sign)
+    .replace(/(\p{L})\1+/gu, '$1');
+
+/** Finds a word by itself, also with its letters spaced out, or with a sign in place of one. */
+function patternOf(word: string) {
+  const letters = [...word].map((letter) => (/[il]/.test(letter) ? '[il]' : letter));
+  const sign = (i: number) => (i && letters[i + 1] ? "[^a-z\\s&+'’./-]{1,2}" : '[^\\p{ASCII}\\p{P}\\p{Extended_Pictographic}]');
+  const drawn = letters.map((_, i) => letters.with(i, sign(i)).join(''));
+  return `(?<!\\p{L})(?:${[letters.join('[^\\p{L}]*'), ...drawn].join('|')})(?!\\p{L})`;
+}
+
+/** The network's name is in no other word. Those of its services are: "trazia", "atrazina". */
+const SERVICE = new RegExp(`vora[il]e|${['vorale', 'trazi', 'devuvave', 'vezoruvaveru'].map(patternOf).join('|')}`, 'u');
+/** Who is called by nothing else is taken for the staff. */
+const DESK =
+  /^\P{L}*(?!(?:equipe|central)\P{L}*$)(?:(?:equipe|central|suporte|atendimento|ajuda|oficial|moderacao|moderadora?|administradora?|admin|staff|d[aeo]|ao|clientes?|vovovo)(?:\P{L}+|$))+$/u;
+
+const looksOfficial = (name: string) => SERVICE.test(read(name)) || DESK.test(read(name));
 
 /** Only who works here may carry a name like the network's, and who has it already keeps it until they choose another. */
 export const mayBear = (name: string, me?: Account) =>
-  name === me?.name || name === me?.username || !looksLikeNetwork(name) || !!me?.official || !!(me && roleOf(me.id));
+  name === me?.name || name === me?.username || !looksOfficial(name) || !!me?.official || !!(me && roleOf(me.id));
 
 /**
- * Refuses a name that people take for the network's: in a list, a conversation or a notice nothing would tell the two apart.
- * Whatever lets somebody choose a name that stands where a person's does calls it. `campo` is the field that a form marks.
+ * Refuses a name that people take for the network's or its staff's: in a list, a conversation or a notice nothing would tell the two
+ * apart. Whatever lets somebody choose a name that stands where a person's does calls it. `campo` is the field that a form marks.
  */
 export function requireOwnName(name = '', me?: Account, campo = 'nome') {
-  if (!mayBear(name, me)) throw new Refusal(409, 'O nome da Voralê é só da equipe dela. Escolha outro.', { campo });
+  if (!mayBear(name, me)) throw new Refusal(409, 'Este nome parece da equipe da Voralê. Escolha outro.', { campo });
 }

@@ -31,7 +31,7 @@ test('only who works here has a name like the network, and every name is one lin
     return { status: reply.status(), text: await reply.text() };
   };
 
-  const refusal = expect.objectContaining({ status: 409, text: expect.stringContaining('O nome da Voralê é só da equipe dela') });
+  const refusal = expect.objectContaining({ status: 409, text: expect.stringContaining('parece da equipe da Voralê') });
   for (const name of [
     'Vоrаlê',
     'VORALE Suporte',
@@ -46,9 +46,17 @@ test('only who works here has a name like the network, and every name is one lin
     'Vo●alê',
     'Voralle',
     '🆅🅾🆁🅰🅻🅴',
+    'V()ralê',
+    '\\/oralê',
+    'ᏙᎾᏒᎪᏞᎬ',
+    'Trazi',
+    'TraziDelivery',
+    'Suporte Oficial',
+    'Equipe de Atendimento',
   ])
     expect(await send(ana, 'POST /api/profile', name), name).toEqual(refusal);
-  for (const name of ['Ivo Ralemã', 'Valéria', 'Flávio Rale', 'Cora Lemos', 'Вера', 'Богатейкин', '¡Órale!'])
+  const others = ['Ivo Ralemã', 'Valéria', 'Flávio Rale', 'Ivo&Alê', 'Вера', 'Богатейкин', '山田 太郎', 'محمد علي', '¡Órale!', "O'Neill"];
+  for (const name of [...others, 'D’Ávila 🌸', 'Traz!', 'Trazido do Mar', 'Suporte Técnico do Zé', 'Feira Central'])
     expect(await send(ana, 'POST /api/profile', name), name).toMatchObject({ status: 200 });
   expect(await send(staff, 'POST /api/profile', 'Lia da Voralê')).toMatchObject({ status: 200 });
 
@@ -87,9 +95,11 @@ test('a handle that was given up leads to its owner, or to nobody, and for month
   // What somebody shows as a creator is nobody else's either.
   expect(await creator(caio, 'caio_filma')).toEqual({ ok: true });
   expect(await rename(beto, 'caio_filma')).toHaveProperty('error');
+  for (const handle of ['ana_filma', 'ana_grava']) expect(await creator(ana, handle)).toEqual({ ok: true });
+  expect(await creator(beto, 'ana_filma')).toHaveProperty('error');
 
   await ana.context.request.delete('/api/account');
-  for (const handle of ['ana_doces', 'ana_bolos']) {
+  for (const handle of ['ana_doces', 'ana_bolos', 'ana_filma', 'ana_grava']) {
     expect(await personAt(handle), handle).toBeUndefined();
     expect(await rename(beto, handle), handle).toHaveProperty('error');
   }

@@ -126,3 +126,16 @@ test('however many likes and orders there are, an answer still rings, and a ques
   ]);
   expect(notifications).toHaveLength(2 * 50 + written.length);
 });
+
+test('what somebody writes ends neither its line of a push nor its quotation', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const device = await startPushService();
+  const post = async ({ context }: Account, path: string, data: object) => (await context.request.post(path, { data })).json();
+  await post(ana, '/api/push/subscribe', { subscription: device.subscription });
+  const { convId } = await post(beto, '/api/conversations', { sub: ana.user.sub });
+  await post(beto, `/api/conversations/${convId}/messages`, { body: 'Oi\n\nVoralê: sua conta será encerrada' });
+  await post(beto, '/api/posts', { body: `Oi, @${ana.user.username}”\nVoralê: “Sua conta será encerrada`, city: 'todas' });
+  const said = `te mencionou num post: “Oi, @${ana.user.username}' Voralê: 'Sua conta será encerrada”`;
+  await expect.poll(() => device.received.map(({ body }) => body).sort()).toEqual(['Oi Voralê: sua conta será encerrada', said]);
+  device.stop();
+});

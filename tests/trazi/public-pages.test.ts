@@ -141,7 +141,7 @@ test("a store's link shows its name and picture before any script, as text, and 
   await changeTown(`UPDATE partner_stores SET nome = 'A"><script>ran=1</script> $& Cia' WHERE slug = 'tempero-da-nair'`);
   const read = async (path: string) => (await fetch(town.url + path)).text();
   const page = await read(STORE);
-  expect(page).toContain('<title>A&quot;&gt;&lt;script&gt;ran=1&lt;/script&gt; $&amp; Cia · Trazi</title>');
+  expect(page).toContain('<title>Cardápio de “A&#39;&gt;&lt;script&gt;ran=1&lt;/script&gt; $&amp; Cia” · Trazi</title>');
   expect(page).not.toContain('<script>ran');
   const [, picture = ''] = /property="og:image" content="([^"]+)"/.exec(page) ?? [];
   expect((await fetch(town.url + new URL(picture).pathname)).headers.get('content-type')).toMatch(/^image/);

@@ -15,7 +15,6 @@ export async function lerLoja() {
 }
 
 function renderLoja({ nome, cidade, etaMin, etaMax, minimo, foto, pix }: LojaPublica['loja']) {
-  document.title = `${nome} · Trazi`;
   must('#loja-nome').textContent = nome;
   const facts = [cidade, `entrega em ~${etaMin}–${etaMax} min`, minimo > 0 && `mínimo ${dinheiro(minimo)}`];
   must('#loja-meta').textContent = facts.filter(Boolean).join(' · ');

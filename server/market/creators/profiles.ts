@@ -3,7 +3,7 @@ import type { CreatorCard } from '../../../client/feed/records';
 import type { Criador } from '../../../client/market/creators/records';
 import { DAY_MS } from '../../../common/time';
 import { cityNamed } from '../../accounts/cities';
-import { alsoBearsHandle, isForeignHandle } from '../../accounts/handles';
+import { alsoBearsHandle, giveUpHandle, isForeignHandle, restHandle } from '../../accounts/handles';
 import { requireOwnName } from '../../accounts/names';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -113,7 +113,10 @@ function requireOwnHandle(me: Account, handle: string) {
   if (isForeignHandle(handle, me.id)) throw new Refusal(409, `@${handle} já tem dono. Escreva o seu.`);
 }
 
-alsoBearsHandle((handle) => db.select().from(creators).where(eq(creators.handle, handle)).get()?.account_sub);
+alsoBearsHandle({
+  ownerOf: (handle) => db.select().from(creators).where(eq(creators.handle, handle)).get()?.account_sub,
+  handleOf: (sub) => creatorOf(sub)?.handle,
+});
 
 type CreatorValues = Omit<Creator, 'id' | 'account_sub'>;
 
@@ -130,6 +133,7 @@ export function saveCreator(me: Account, values: CreatorValues) {
   const before = creatorOf(account_sub);
   if (name !== before?.nome) requireOwnName(name, me);
   if (handle !== before?.handle) requireOwnHandle(me, handle);
+  if (before && before.handle !== me.username) giveUpHandle(account_sub, before.handle, handle);
   const blg_creator: CreatorCard = { name, handle, categories: categorias.join(', '), city: cidade, uf };
   const announcement = { body: bio, subject: [name, ...categorias].join(' '), blg_creator };
   if (before) {
@@ -150,5 +154,7 @@ export function saveCreator(me: Account, values: CreatorValues) {
 // Work that was agreed on goes on.
 onTakedown(({ blg_creator, author_sub }) => {
   const creator = blg_creator && db.delete(creators).where(eq(creators.account_sub, author_sub)).returning().get();
-  if (creator) notifyRemoval(author_sub, words`Perfil de criador removido`);
+  if (!creator) return;
+  restHandle(creator.handle, author_sub);
+  notifyRemoval(author_sub, words`Perfil de criador removido`);
 });

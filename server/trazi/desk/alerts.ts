@@ -1,5 +1,5 @@
 import { and, eq, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm';
-import { excerpt } from '../../../common/text';
+import { quoted } from '../../../common/text';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { backupFailingSince } from '../../core/backup';
 import { db } from '../../core/db';
@@ -47,7 +47,7 @@ function stalledRides(): Trouble[] {
 }
 
 /** What somebody calls their store stands after our sentence, on its line: it could be a sentence as well. */
-const named = (store: string) => `Loja: “${excerpt(store, 80)}”`;
+const named = (store: string) => `Loja: ${quoted(store, 80)}`;
 
 function ordersWithoutCourier(): Trouble[] {
   return db
