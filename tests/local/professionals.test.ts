@@ -138,19 +138,24 @@ test('everybody has one ad, which is edited also where the list does not show it
   const posts = (await (await page.request.get('/api/feed')).json()).posts;
   expect(posts).toMatchObject([{ professional: { name: AD.name } }]);
 
-  // A stranger's number arrives, its answer is lost, and he types his own one again after closing the app.
+  // A stranger's number arrives, its answer is lost, and he types his own one again, before or after closing the app.
   const edit = page.getByRole('button', { name: 'Divulgar meu trabalho' });
-  await edit.click();
-  await form.getByLabel('WhatsApp').fill('(81) 97777-0000');
-  await beto.context.route('**/api/profissionais', (route) => route.fetch().then(() => route.abort()), { times: 1 });
-  await form.getByRole('button', { name: 'Salvar alterações' }).click();
-  await expect(page.getByText('Erro ao cadastrar. Tente novamente.')).toBeVisible();
-  await page.reload();
-  await edit.click();
-  await form.getByLabel('WhatsApp').fill(phoneWhatsapp);
-  await form.getByRole('button', { name: 'Salvar alterações' }).click();
-  await expect(form).toBeHidden();
-  expect(await read()).toMatchObject([{ phoneWhatsapp }]);
+  const phone = form.getByLabel('WhatsApp');
+  for (const isTypedBefore of [true, false]) {
+    await edit.click();
+    await phone.fill('(81) 97777-0000');
+    await beto.context.route('**/api/profissionais', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+    await form.getByRole('button', { name: 'Salvar alterações' }).click();
+    await expect(page.getByText('Erro ao cadastrar. Tente novamente.')).toBeVisible();
+    if (isTypedBefore) await phone.fill(phoneWhatsapp);
+    await page.reload();
+    await edit.click();
+    await expect(phone).toHaveValue(isTypedBefore ? phoneWhatsapp : '(81) 97777-0000');
+    await phone.fill(phoneWhatsapp);
+    await form.getByRole('button', { name: 'Salvar alterações' }).click();
+    await expect(form).toBeHidden();
+    expect(await read()).toMatchObject([{ phoneWhatsapp }]);
+  }
 });
 
 test('somebody asks for a service, chooses a proposal, and both are in a conversation', async ({ someone, account }) => {

@@ -188,6 +188,14 @@ test('passengers pay to the key that the driver saved last', async ({ resident, 
   await key.fill('1234');
   await key.press('Enter');
   await expect(toast(page)).toHaveText('Informe uma chave Pix válida.');
+  await key.fill('de-outra-pessoa@exemplo.com.br');
+  await page.route('**/driver/pix', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await key.press('Enter');
+  await expect(toast(page)).toContainText('Sem conexão');
+  await key.fill('motorista@vorale.example');
+  await key.blur();
+  await refreshes(page, 2);
+  await expect(key, 'typed back after a lost answer').toHaveValue('motorista@vorale.example');
   await key.fill('(81) 99999-0000');
   await key.press('Enter');
   await expect(toast(page)).toHaveText(/^Chave Pix salva/);

@@ -177,6 +177,36 @@ test('what another device has changed is not brought back by a form that was ope
   expect(after.loja).toMatchObject({ frete: 12, pix: { chave: 'nova@exemplo.com.br', nome: 'Nair Souza' } });
 });
 
+test('a Pix key and a price whose answers were lost can be put right', async ({ resident }) => {
+  const { page, context } = await resident('loja');
+  await context.route(/partner\/(store|products)$/, (route) =>
+    route.request().method() === 'GET' || !isLosing ? route.fallback() : route.fetch().then(() => route.abort()),
+  );
+  let isLosing = true;
+  await page.goto('/parceiro');
+  await page.getByRole('button', { name: 'Editar loja' }).click();
+  const key = page.locator('#par-loja-form [name=pixKey]');
+  const before = await key.inputValue();
+  await key.fill('de-outra-pessoa@exemplo.com.br');
+  const save = page.getByRole('button', { name: 'Salvar loja' });
+  await save.click();
+  await expect(page.locator('#par-loja-form [role=status]')).toContainText('Sem conexão');
+  await key.fill(before);
+  const refresh = page.getByRole('button', { name: 'Atualizar' });
+  await refresh.click();
+  await expect(refresh).toBeEnabled();
+  isLosing = false;
+  await save.click();
+  await expect(page.locator('.toast')).toHaveText('Loja salva.');
+  expect((await (await context.request.get('/api/trazi/partner/products')).json()).loja.pix.chave).toBe(before);
+
+  await page.getByRole('button', { name: 'Editar Moqueca de peixe' }).click();
+  await page.getByLabel('Preço (R$)').fill('3,89');
+  isLosing = true;
+  await page.getByRole('button', { name: 'Salvar produto' }).click();
+  await expect(page.locator('.product', { hasText: 'Moqueca' })).toContainText(/R\$\s3,89/);
+});
+
 test('a charge by Pix is a code that banks and cameras read', async ({ resident }) => {
   const { page } = await resident('loja', PHONE);
   await page.goto('/parceiro');

@@ -101,7 +101,9 @@ body.addEventListener('click', ({ target }) => {
   else if (loja) openTab(loja);
   else if (produto === 'editar') {
     toggleEditor(Number(button.value));
-    if (panel) draw(panel);
+    if (!painelLoja.editando)
+      void showMinhaLojaView(); // what was given up may have been saved, if its answer was lost
+    else if (panel) draw(panel);
   } else if (produto) act(button, productActions[produto]);
   else if (pedido) act(button, orderActions[pedido]);
 });

@@ -10,7 +10,7 @@ import { reopenView } from '../../shell/router';
 import { loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { onSubmit, sendChanges } from '../../shell/ui/submit';
+import { isInDoubt, onSubmit, sendChanges } from '../../shell/ui/submit';
 import type { ProfileChanges } from '../records';
 import { aplicarCapa, drawFace, drawHeader } from '../screen/header';
 import { perfil } from '../screen/state';
@@ -104,6 +104,7 @@ function hideForm() {
 function closeEditor() {
   hideForm();
   if (perfil.data) drawHeader(perfil.data);
+  if (isInDoubt(form)) void reopenView(); // it may have been saved
   openButton.focus({ preventScroll: true });
   scrollTo(0, 0); // all of the header, also what the top bar would cover
 }

@@ -14,6 +14,8 @@ interface Stored {
   values: Values;
   /** What `show` had shown when somebody began. */
   drawn?: Values;
+  /** The fields that have held something else since. Typed back they count as well: what they held may have been sent. */
+  touched?: string[];
 }
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
@@ -49,14 +51,23 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
   let begun = false;
   const empty = valuesOf(form);
   let drawn: Values | undefined;
+  let touched: string[] = [];
+
+  function noteTouched(values: Values) {
+    const before = drawn ?? empty;
+    const changed = fieldsOf(form).filter(({ name }) => (values[name] ?? '') !== (before[name] ?? ''));
+    touched = [...new Set([...touched, ...changed.map(({ name }) => name)])];
+  }
 
   function save() {
     begun = true;
+    const values = valuesOf(form);
+    noteTouched(values);
     const text = fieldsOf(form)
       .filter(isTyped)
       .map(({ value }) => value)
       .join('');
-    deviceStorage.setJson(accountKey(name), { key, text, values: valuesOf(form), drawn } satisfies Stored);
+    deviceStorage.setJson(accountKey(name), { key, text, values, drawn, touched } satisfies Stored);
   }
 
   function restore() {
@@ -65,6 +76,7 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
     key = stored?.key ?? crypto.randomUUID();
     if (drawn) drawForm(form, empty); // it may have been another account's
     drawn = stored?.drawn;
+    touched = stored?.touched ?? [];
     if (drawn) drawForm(form, drawn);
     form.reset();
     for (const field of fieldsOf(form)) if (field.type === 'hidden') field.value = ''; // which resetting leaves as they are
@@ -86,12 +98,12 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
     },
     /** Shows what the server has, or an empty form, and over it what was begun: that may have arrived, though its answer was lost. */
     show(stored = empty) {
-      const [typed, before] = [valuesOf(form), drawn ?? empty];
-      const begunFields = fieldsOf(form).filter(({ name }) => begun && (typed[name] ?? '') !== (before[name] ?? ''));
+      const typed = valuesOf(form);
+      if (begun) noteTouched(typed);
       drawn = stored;
       drawForm(form, stored);
       if (!begun) return;
-      fillForm(form, { ...stored, ...Object.fromEntries(begunFields.map(({ name }) => [name, typed[name]])) });
+      fillForm(form, { ...stored, ...Object.fromEntries(touched.map((name) => [name, typed[name]])) });
       save();
     },
     /** For what enters a field without being typed. */

@@ -22,6 +22,9 @@ export function onSubmit(
 /** What a form has sent without an answer: it may hold by now, so typing it back is a change as well. */
 const inDoubt = new WeakMap<HTMLFormElement, Set<string>>();
 
+/** Whether a change of this form got no answer: what the page knows may be outdated, and what is typed back is no untouched field. */
+export const isInDoubt = (form: HTMLFormElement) => !!inDoubt.get(form)?.size;
+
 /**
  * Sends what somebody has changed in a form since it was drawn, or last sent: another device may have changed the rest meanwhile.
  * `read` makes the body of a form; it is also asked about the form as it was drawn, and so has no effects. What lies outside of the

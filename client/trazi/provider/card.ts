@@ -1,6 +1,7 @@
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Markup } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
+import { isInDoubt } from '../../shell/ui/submit';
 import type { TraziSituacao } from '../records';
 import { showCountdowns } from './countdown';
 
@@ -32,7 +33,7 @@ export function drawCard(box: Element, markup: Markup) {
   postponed.delete(box);
   if (fieldsOf(box).some((field) => field === document.activeElement)) return;
   const folds = new Map(foldsOf(box).map((fold) => [fold.dataset.fold, fold.open]));
-  const begun = fieldsOf(box).filter((field) => field.value !== field.defaultValue);
+  const begun = fieldsOf(box).filter((field) => field.value !== field.defaultValue || (field.form && isInDoubt(field.form)));
   redraw(box, markup);
   showCountdowns(box);
   for (const fold of foldsOf(box)) fold.open = folds.get(fold.dataset.fold) ?? fold.open;

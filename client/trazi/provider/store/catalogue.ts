@@ -2,7 +2,7 @@ import { plainCents, reaisToCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { html, put } from '../../../shell/html';
-import { del, failureText, get, isAbort, post, refusalText } from '../../../shell/request';
+import { del, failureText, get, isAbort, post, refusalText, wasAnswered } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -94,7 +94,10 @@ async function save() {
   closeForm();
   await carregarProdutosParceiro();
 }
-onSubmit(form, save, showFailure);
+onSubmit(form, save, (error, form) => {
+  showFailure(error, form);
+  if (!wasAnswered(error)) void carregarProdutosParceiro(); // it may hold: the next form must not begin with what was before
+});
 
 async function deleteProduct(id: number) {
   const desc = 'Ele sai da loja e ninguém consegue mais pedir.';

@@ -5,7 +5,7 @@ import { html, put } from '../../../shell/html';
 import { post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
-import { onSubmit, sendChanges, setAsDrawn } from '../../../shell/ui/submit';
+import { isInDoubt, onSubmit, sendChanges, setAsDrawn } from '../../../shell/ui/submit';
 import { requireReais } from '../../../shell/ui/typed-amount';
 import { requireWhole } from '../../../shell/ui/typed-field';
 import { field, showFailure } from '../form';
@@ -32,7 +32,7 @@ function showForm(open: boolean) {
 export function montarLoja({ loja, parceiro }: PartnerPanel) {
   edit.hidden = !loja;
   if (!loja) showForm(true);
-  if (!form.hidden && filled && snapshot() !== filled) return;
+  if (!form.hidden && filled && (snapshot() !== filled || isInDoubt(form))) return;
   const values: Record<string, string | number> = {
     nome: loja?.nome ?? parceiro.nome,
     cidade: loja?.cidade ?? parceiro.cidade,
