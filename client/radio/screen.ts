@@ -1,9 +1,9 @@
 import { must } from '../shell/dom/query';
 import { put } from '../shell/html';
-import { choosePresence, choosesOnline } from '../shell/session';
+import { choosePresence, choosesOnline } from '../shell/presence';
 import { tabs } from '../shell/ui/tabs';
 import { wireCards } from './cards';
-import { atualizarPresenca } from './core/presence';
+import { atualizarPresenca, drawPresenceChoice } from './core/presence';
 import { wireDirectory } from './directory';
 import { sincronizarMini } from './mini';
 import { wireOffer } from './notes/offer';
@@ -56,14 +56,4 @@ function render() {
   sincronizarMini();
   atualizarEscuta();
   drawPresenceChoice();
-}
-
-/** The same choice as "appear online" in the settings. */
-function drawPresenceChoice() {
-  const online = choosesOnline();
-  Object.assign(must('#radio-presenca-toggle'), {
-    ariaPressed: String(online),
-    textContent: online ? '👁' : '🙈',
-    title: online ? 'Aparecer offline' : 'Aparecer online',
-  });
 }

@@ -27,6 +27,11 @@ export interface User {
 
 export type Badge = 'azul' | 'douro' | 'embaixador';
 
+/** Whether somebody appears online; nothing where they have never chosen. */
+export interface PresenceChoice {
+  online?: boolean;
+}
+
 /** A city of the network. "todas" stands for the whole country and is none of them. */
 export interface City {
   /** "<name>-<uf>" */

@@ -1,8 +1,8 @@
 import { FOLLOWED_KEY, setShownAccount } from './account/page-account';
 import { syncAccount } from './account/tab-sync';
-import { deviceStorage, tabStorage } from './device/storage';
+import { tabStorage } from './device/storage';
 import type { User } from './records';
-import { del, get, post } from './request';
+import { get } from './request';
 import { runIsolated } from './router';
 import { state } from './state';
 import { avisoRapido } from './toast';
@@ -24,21 +24,6 @@ export function forMembers(start: () => unknown) {
   onSession((user) => user && start());
   return state.user && start();
 }
-
-/** "0" while whoever uses this device appears offline. */
-const PRESENCE_KEY = 'vorale.presenca.visivel';
-
-export const choosesOnline = () => deviceStorage.get(PRESENCE_KEY) !== '0';
-
-/** For this device, whoever uses it. */
-export function choosePresence(online: boolean) {
-  deviceStorage.set(PRESENCE_KEY, online ? '1' : '0');
-  // Others would go on seeing the last heartbeat for two minutes. A lost goodbye costs no more than that.
-  if (state.user) void (online ? post('/api/presence/heartbeat', { city: state.city }) : del('/api/presence/heartbeat')).catch(() => {});
-}
-
-/** Whether somebody is signed in and has not chosen to appear offline. */
-export const appearsOnline = () => !!state.user && choosesOnline();
 
 /** Loads who is signed in and calls the listeners. False without an answer: the page then starts as a guest's, or stays as it is. */
 export async function loadSession(timeoutMs?: number) {

@@ -8,7 +8,7 @@ const DESKTOP = { viewport: { width: 1280, height: 900 } };
 const card = (page: Page, name: string) => page.getByRole('region', { name });
 const toast = (page: Page, text: string) => expect(page.getByRole('status').filter({ hasText: text })).toBeVisible();
 
-const openSettings = async ({ page }: Person) => {
+const openSettings = async ({ page }: Pick<Person, 'page'>) => {
   await page.goto('/configuracoes');
   await expect(page.getByRole('heading', { name: 'Configurações' })).toBeVisible();
   await page.waitForLoadState('networkidle');
@@ -81,7 +81,7 @@ test('muted people vanish from the feed and blocked ones altogether, until they 
   await expect(posts).toHaveCount(3);
 });
 
-test('who appears offline is gone from the others’ list at once, and downloads end with the switch', async ({ someone }) => {
+test('who appears offline is gone from the others’ list at once, and downloads end with the switch', async ({ someone, openBrowser }) => {
   const [ana, beto] = [await someone('Ana', DESKTOP), await someone('Beto')];
   const online = async () => {
     const reply = await (await beto.context.request.get('/api/presence/online')).json();
@@ -92,6 +92,14 @@ test('who appears offline is gone from the others’ list at once, and downloads
   await ana.page.getByRole('switch', { name: 'Aparecer online' }).click();
   await expect(ana.page.getByText('Voce aparece como offline para a rede.')).toBeVisible();
   await expect.poll(online).not.toContain('Ana');
+  const laptop = await openBrowser(DESKTOP);
+  await laptop.request.post('/api/auth/login', { data: { login: ana.user.username, senha: 'segredo123' } });
+  await laptop.request.post('/api/presence/heartbeat', { data: { city: 'todas' } });
+  expect(await online(), 'while her laptop has the app open').not.toContain('Ana');
+  const page = await laptop.newPage();
+  await openSettings({ page });
+  await expect(page.getByRole('switch', { name: 'Aparecer online' })).not.toBeChecked();
+  await page.close();
   await ana.page.getByRole('switch', { name: 'Aparecer online' }).click();
   await expect.poll(online).toContain('Ana');
 

@@ -5,6 +5,7 @@ import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
+import { sendHeartbeat } from '../../shell/presence';
 import { get } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
 import { onSession } from '../../shell/session';
@@ -17,7 +18,6 @@ import { initFabVorale } from './contact';
 import { convidarNoWhatsApp, initConvites } from './invites';
 import { column } from './markup';
 import { loadDestaques, loadOnline, loadSuggestions } from './people';
-import { sendHeartbeat } from './presence';
 import { showBoostRules } from './rules';
 import './column.css';
 
@@ -51,7 +51,7 @@ export function carregarAside() {
   onHidden(drawBlocks);
   announceUser();
 
-  poll(sendHeartbeat, { everyMs: PRESENCE_EVERY_MS, immediate: false, whileHidden: true });
+  poll(() => sendHeartbeat(), { everyMs: PRESENCE_EVERY_MS, immediate: false, whileHidden: true });
   poll(loadOnline, { everyMs: PRESENCE_EVERY_MS, immediate: false });
   must('#btn-convidar-wa').addEventListener('click', convidarNoWhatsApp);
   const rulesButton = must<HTMLButtonElement>('#btn-boost-rules');

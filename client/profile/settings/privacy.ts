@@ -1,8 +1,9 @@
 import { chooseSensitive, prefVerSensivel } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
+import { choosePresence, choosesOnline, sendHeartbeat } from '../../shell/presence';
 import { get, post, showError, update, wasAnswered } from '../../shell/request';
-import { choosePresence, choosesOnline, loadSession } from '../../shell/session';
+import { loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { cfgAbrirLista } from './people';
@@ -31,6 +32,7 @@ export async function showPrivacy(signal: AbortSignal) {
   sensitive.value = prefVerSensivel() ? 'mostrar' : 'ocultar';
   cfgAtualizarPresenca();
   cfgAtualizarDownloadMidia();
+  void sendHeartbeat().then(cfgAtualizarPresenca); // it may have been chosen on another device
   await loadContactFilter(signal);
 }
 
@@ -63,7 +65,7 @@ async function saveContactFilter() {
   filter.disabled = false;
 }
 
-/** Shows whether this device appears online. */
+/** Shows whether the member appears online. */
 function cfgAtualizarPresenca() {
   presence.checked = choosesOnline();
   part('cfg-presenca-status').textContent = presence.checked ? 'Visivel para quem esta na rede.' : 'Voce aparece como offline para a rede.';
