@@ -344,6 +344,8 @@ export interface CorridaAtual extends CorridaOferecida {
   clientSub: string;
   /** The staff have suspended the passenger before the trip. If that lasts some minutes, the ride is cancelled. */
   passageiroFora: boolean;
+  /** The driver had blocked the passenger, and reads only now whose ride it is. */
+  passageiroBloqueado: boolean;
 }
 
 /** A week of a driver's money. */

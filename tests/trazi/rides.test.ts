@@ -285,6 +285,24 @@ test('a tablet at home does not drive the car', async ({ account, openBrowser, c
   expect(await ride(second.code), 'online at home, and accepted on the road').toMatchObject({ pickupCents: 0, currentLocation: HERE });
 });
 
+test('a driver reads after accepting that they have blocked the passenger, may let go once, and is not asked by them again', async ({
+  town,
+  changeTown,
+}) => {
+  const [ana, beto] = [await signUp(town), await signUp(town)];
+  await changeTown(`${releaseDrivers(true)}
+    INSERT INTO blocks (blocker_sub, blocked_sub, created_at)
+      SELECT beto.id, ana.id, 1 FROM accounts beto, accounts ana WHERE beto.rowid = 2 AND ana.rowid = 1;`);
+  const { get, post } = await callsTo(town.url);
+  const { code } = (await post(ana, 'rides', request)).ride;
+  expect((await post(beto, `rides/${code}/accept`)).status, 'a refusal would say whose ride it is').toBe(200);
+  expect((await get(beto, 'driver/panel')).atual).toMatchObject({ code, passageiroBloqueado: true });
+  expect((await post(beto, `rides/${code}/cancel`)).status).toBe(200);
+  expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 0 });
+  const again = (await post(ana, 'rides', request)).ride;
+  expect(again, 'or nobody else would ever come').toMatchObject({ offerSemMotorista: true });
+});
+
 test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {
   const [ana, beto] = [await signUp(town), await signUp(town)];
   await changeTown(releaseDrivers(true));

@@ -12,6 +12,7 @@ import { areaWords, kmWords, priceWords, timeWords, words } from '../../notices/
 import { drivers } from '../drivers/schema';
 import { freeDriversIn } from './free-drivers';
 import { hasOffer, isBooked, isSearching, type Ride, rideOffers, rides } from './schema';
+import { isWithBlocked } from './trust';
 
 /** Passengers stop following a search after that long, so nobody should still accept it. */
 const MAX_SEARCH_MS = 2 * HOUR_MS;
@@ -89,8 +90,15 @@ function nextDriver({ id, client_sub, vehicle, origin_lat, origin_lng }: Ride, f
       distance: isPlace(driver) ? distanceKm(origin, driver) : Number.POSITIVE_INFINITY,
     }))
     .sort((a, b) => a.round - b.round || a.distance - b.distance)
-    .find(({ driver }) => holds(mayTalk(driver.sub, passenger.id, UNNAMED)));
+    .find(({ driver }) => holds(mayTalk(driver.sub, passenger.id, UNNAMED)) && !hasMetBlocked(driver.sub, passenger.id));
 }
+
+/**
+ * Whether a driver has learnt from an earlier ride that it was somebody whom they had blocked. From then on they are not asked:
+ * they could accept and cancel each of that person's rides.
+ */
+const hasMetBlocked = (driver: string, passenger: string) =>
+  isWithBlocked(and(eq(rides.client_sub, passenger), eq(rides.driver_sub, driver)));
 
 /**
  * Rides without an offer that still runs. First comes the passenger for whom nobody has been asked for the longest time: else one

@@ -1,9 +1,10 @@
-import { and, count, eq, gt, max, type SQLWrapper, sql, sum } from 'drizzle-orm';
+import { and, count, eq, gt, max, type SQL, type SQLWrapper, sql, sum } from 'drizzle-orm';
 import type { TraziConfianca } from '../../../client/trazi/records';
 import { DAY_MS } from '../../../common/time';
-import { db } from '../../core/db';
+import { blocks } from '../../accounts/schema';
+import { countRowsWhere, db } from '../../core/db';
 import type { RideSide } from './moves';
-import { trustPoints } from './schema';
+import { rides, trustPoints } from './schema';
 
 export const REMEMBERED_MS = 90 * DAY_MS;
 /** So many points, and nobody rides or drives for some days after the last one. */
@@ -63,3 +64,14 @@ export const notBarred = (column: SQLWrapper, role: RideSide) => {
     from ${trustPoints} t where t.account_sub = ${column} and t.role = ${role} and t.created_at > ${now - REMEMBERED_MS}
   ) is not 1`;
 };
+
+/** Whether one of these rides was accepted by a driver who had blocked its passenger before, and could not know whose it was. */
+export const isWithBlocked = (where: SQL | undefined) =>
+  countRowsWhere(
+    rides,
+    and(
+      where,
+      sql`exists (select 1 from ${blocks} b
+        where b.blocker_sub = ${rides.driver_sub} and b.blocked_sub = ${rides.client_sub} and b.created_at <= ${rides.accepted_at})`,
+    ),
+  ) > 0;

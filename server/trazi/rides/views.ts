@@ -20,6 +20,7 @@ import { averageRating } from '../ratings';
 import { absentFrom, DRIVING, STATUS_LABELS } from './moves';
 import { secondsBetween } from './quote';
 import { type Ride, rides } from './schema';
+import { isWithBlocked } from './trust';
 
 const originOf = ({ origin_lat: lat, origin_lng: lng }: Ride) => ({ lat, lng });
 const destinationOf = ({ destination_lat: lat, destination_lng: lng }: Ride) => ({ lat, lng });
@@ -267,5 +268,6 @@ export function currentRideOf(driverSub: string): CorridaAtual | null {
     pinRequired: true,
     clientSub: ride.client_sub ?? '',
     passageiroFora: isMissing(ride.client_sub, ride),
+    passageiroBloqueado: isWithBlocked(eq(rides.id, ride.id)),
   };
 }

@@ -80,7 +80,7 @@ const offer = (ride: CorridaOferecida) => html`
   </li>`;
 
 function currentRide(ride: CorridaAtual) {
-  const { code, from, to, price, pickupCents, pinRequired, passageiroFora, statusInterno, origin, destination } = ride;
+  const { code, from, to, price, pickupCents, pinRequired, passageiroFora, passageiroBloqueado, statusInterno, origin, destination } = ride;
   const step = STEP_OF[statusInterno] ?? 0;
   const toPassenger = step < 2;
   return html`
@@ -97,6 +97,7 @@ function currentRide(ride: CorridaAtual) {
     </ul>
     <p class="meta">${facts(ride, ' restantes')}</p>
     ${passageiroFora && html`<p class="notice warning">O passageiro saiu do Trazi. Se não voltar em alguns minutos, a corrida é cancelada. Cancelar agora não conta contra você.</p>`}
+    ${passageiroBloqueado && toPassenger && html`<p class="notice warning">Você bloqueou quem pediu esta corrida. Se não quiser ir, cancele: não conta contra você.</p>`}
     ${
       statusInterno === 'chegou' &&
       !passageiroFora &&
@@ -112,6 +113,7 @@ function currentRide(ride: CorridaAtual) {
     <div class="buttons">
       ${
         !passageiroFora &&
+        !passageiroBloqueado &&
         html`<button class="btn quiet" id="mot-papo" data-do="chat">💬 Chamar no Devu Vave</button>
           <button class="btn quiet" id="mot-ligar" data-do="call">📞 Ligar</button>`
       }
