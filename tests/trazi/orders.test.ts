@@ -162,7 +162,7 @@ test('an order without an account opens by code and token together, and pays the
   const [sold] = (await get('trazi/partner/panel', store)).pedidos;
   expect(sold, 'the food may never have come').toMatchObject({
     telefone: '(81) 90000-0000',
-    pagamento: expect.stringMatching(/^Pix direto ao comércio/),
+    pagamento: 'Pix direto para você: confira se caiu',
   });
   await changeTown('UPDATE deliveries SET ended_at = 1');
   expect((await get('trazi/partner/panel', store)).pedidos[0].telefone, 'a day later').toBeUndefined();

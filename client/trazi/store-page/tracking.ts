@@ -110,18 +110,17 @@ function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, d
   return notes;
 }
 
-/** The store cannot be reached from here: it has the customer's number. */
-const pixHelp = ({ status, central }: PedidoPublico) =>
-  central &&
-  html`
-    <p>
-      ${
-        status === 'cancelado'
-          ? 'Já pagou o Pix? O valor está com o comércio, que tem seu WhatsApp por um dia para devolver.'
-          : 'O pedido não chegou? O comércio tem seu WhatsApp por um dia para resolver com você.'
-      }
-      Se ele não chamar, <a class="link" href="${central}" target="_blank" rel="noopener">fale com a central</a>.
-    </p>`;
+/** The store cannot be reached from here: it has the customer's number, unless it is gone. */
+const pixHelp = ({ status, central, lojaFora }: PedidoPublico) => {
+  if (!central) return;
+  const question = status === 'cancelado' ? 'Já pagou o Pix?' : 'O pedido não chegou?';
+  const whoCalls =
+    status === 'cancelado'
+      ? 'O valor está com o comércio, que tem seu WhatsApp por um dia para devolver. Se ele não chamar, fale'
+      : 'O comércio tem seu WhatsApp por um dia para resolver com você. Se ele não chamar, fale';
+  return html`
+    <p>${question} ${lojaFora ? 'Fale' : whoCalls} <a class="link" href="${central}" target="_blank" rel="noopener">com a central</a>.</p>`;
+};
 
 const blocoPix = ({ copiaECola, valor }: PixDoPedido, { total, status }: PedidoPublico): Markup => html`
   <section class="card pay">

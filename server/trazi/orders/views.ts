@@ -165,7 +165,8 @@ export function ordersOfStore(store: PartnerStore): PedidoDaLoja[] {
         deslocamentoMax: { moto: maxPickupFee(order, 'moto') / 100, carro: maxPickupFee(order, 'carro') / 100 },
       }),
       total: totalCents(order) / 100,
-      pagamento: paymentOf(order),
+      // Nobody else sees whether it has arrived, and the courier asks for nothing.
+      pagamento: isPaidAhead(order) ? 'Pix direto para você: confira se caiu' : paymentOf(order),
       entregador: courier ? { name: courier, vehicle: VEHICLE_NAMES[order.vehicle] } : undefined,
       cliente: order.nome,
       conversas: isChatOpen(order) ? [...(order.client_sub ? ['cliente' as const] : []), ...(courier ? ['entregador' as const] : [])] : [],
