@@ -301,6 +301,10 @@ test('a driver reads after accepting that they have blocked the passenger, may l
   expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 0 });
   const again = (await post(ana, 'rides', request)).ride;
   expect(again, 'or nobody else would ever come').toMatchObject({ offerSemMotorista: true });
+  await changeTown(`UPDATE blocks SET created_at = ${Date.now()}`);
+  await expect.poll(async () => (await post(beto, `rides/${again.code}/accept`)).status, 'after a new block').toBe(200);
+  await post(beto, `rides/${again.code}/cancel`);
+  expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 1 });
 });
 
 test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {

@@ -97,7 +97,7 @@ function currentRide(ride: CorridaAtual) {
     </ul>
     <p class="meta">${facts(ride, ' restantes')}</p>
     ${passageiroFora && html`<p class="notice warning">O passageiro saiu do Trazi. Se não voltar em alguns minutos, a corrida é cancelada. Cancelar agora não conta contra você.</p>`}
-    ${passageiroBloqueado && toPassenger && html`<p class="notice warning">Você bloqueou quem pediu esta corrida. Se não quiser ir, cancele: não conta contra você.</p>`}
+    ${passageiroBloqueado && toPassenger && html`<p class="notice warning">Você bloqueou quem pediu esta corrida. Se não quiser ir, cancele: na primeira vez não conta contra você.</p>`}
     ${
       statusInterno === 'chegou' &&
       !passageiroFora &&
