@@ -4,6 +4,7 @@ import type { Person } from '../../client/feed/records';
 import { MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { switches } from '../core/idempotency';
 import { atMost } from '../core/limits';
 import { paginate } from '../core/paging';
 import { write } from '../core/write';
@@ -113,7 +114,7 @@ export const peopleRoutes = new Hono()
 
   .get('/api/users/:sub/following', anybody, (c) => c.json(listFollows(c, 'following')))
 
-  .post('/api/users/:sub/follow', member, atMost(120, MINUTE_MS, { together: false }), (c) =>
+  .post('/api/users/:sub/follow', member, switches('following'), atMost(120, MINUTE_MS, { together: false }), (c) =>
     write(c, () => {
       const viewer = requireUser(c);
       const { id } = personOr404(viewer, c.req.param('sub'));

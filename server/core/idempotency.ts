@@ -28,20 +28,41 @@ const replyById = db
  */
 const admitGuestReply = rateLimiter(2000, HOUR_MS);
 
-const rowChecks = new WeakMap<object, (reply: string) => boolean>();
+type Rule = Pick<ReplyStore, 'isSameState'> & { stands?(reply: string): boolean };
 
-/**
- * A handler for a route that makes a row of `table` and replies with its `id`: `.post('/api/posts', member, makes(posts), …)`. Once the
- * row is gone, or no longer as `condition` says, a repetition makes another. Somebody has undone the first one and wants it again, and its
- * reply would claim a success that is none.
- */
-export function makes(table: SQLiteTable & { id: AnySQLiteColumn }, condition?: SQL): MiddlewareHandler {
+const rules = new WeakMap<object, Rule>();
+
+function declareRule(rule: Rule): MiddlewareHandler {
   const middleware: MiddlewareHandler = (_, next) => next();
-  rowChecks.set(middleware, (reply) => countRowsWhere(table, and(eq(table.id, Number(/"id":(\d+)/.exec(reply)?.[1])), condition)) > 0);
+  rules.set(middleware, rule);
   return middleware;
 }
 
-const isUndone = (c: Context, reply: string) => matchedRoutes(c).some(({ handler }) => rowChecks.get(handler)?.(reply) === false);
+const ruleOf = (c: Context) => matchedRoutes(c).flatMap(({ handler }) => rules.get(handler) ?? [])[0];
+
+/**
+ * A handler for a route whose first reply counts only while `stands` is true of it. From then on a repetition is another write: somebody
+ * has undone or used up the first one meanwhile, and its reply would claim a success that is none.
+ */
+export const countsWhile = <Reply>(stands: (reply: Reply) => boolean) => declareRule({ stands: (reply) => stands(JSON.parse(reply)) });
+
+/**
+ * The same for a route that makes a row of `table` and replies with its `id`: `.post('/api/posts', member, makes(posts), …)`. Once the row
+ * is gone, or no longer as `condition` says, a repetition makes another.
+ */
+export const makes = (table: SQLiteTable & { id: AnySQLiteColumn }, condition?: SQL) =>
+  declareRule({
+    stands: (reply) => countRowsWhere(table, and(eq(table.id, Number(/"id":(\d+)/.exec(reply)?.[1])), condition)) > 0,
+  });
+
+/**
+ * A handler for a route that switches something on or off, and says in these fields of its reply how it is now. A repetition switches only
+ * what somebody has switched back meanwhile, so it ends as the first reply says.
+ */
+export const switches = (...fields: string[]) => {
+  const stateOf = (reply: string) => JSON.stringify(JSON.parse(reply), fields);
+  return declareRule({ isSameState: (one, other) => stateOf(one) === stateOf(other) });
+};
 
 /**
  * A write that is repeated under the same `Idempotency-Key` gets the first reply instead of a second effect. `write` stores
@@ -59,10 +80,12 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
     .update(JSON.stringify([key, c.req.method, c.req.path, sender, sent]))
     .digest('base64url');
 
+  const { stands, isSameState } = ruleOf(c) ?? {};
   const store: ReplyStore = {
+    isSameState,
     find() {
       const first = replyById.get({ id });
-      if (first && isUndone(c, first.body))
+      if (first && stands?.(first.body) === false)
         return void transaction(() => db.delete(idempotentReplies).where(eq(idempotentReplies.id, id)).run());
       const signedIn = first?.signed_in && first.account_sub;
       const signIn = c.req.path === '/api/admin/login' ? openStaffSession : openSession;
@@ -77,7 +100,7 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
         .run();
     },
   };
-  const first = store.find();
+  const first = !isSameState && store.find();
   if (first) return c.body(first, 200, { 'content-type': 'application/json' });
   c.set('replyStore', store);
   await next();

@@ -134,6 +134,17 @@ test('the staff give a badge for a while, and an amount that is no number books 
   await sheet.getByRole('button', { name: 'Aplicar' }).click();
   await expect(sheet.getByRole('alert')).toContainText('só com números');
   await sheet.getByLabel('Valor recebido').fill('12,5');
+  await admin.page.route('**/badge', (route) => route.fetch().then(() => route.abort()));
+  await sheet.getByRole('button', { name: 'Aplicar' }).click();
+  await expect(sheet.getByRole('alert')).toContainText('conexão');
+  await admin.page.unroute('**/badge');
+  await sheet.getByRole('button', { name: 'Cancelar' }).click();
+
+  // The answer was lost, not the badge: what is asked for again is not given and booked twice.
+  await choose(admin.page, 'Selo');
+  await sheet.getByLabel('Duração').selectOption('meses');
+  await sheet.getByLabel('Quantidade de meses').fill('2');
+  await sheet.getByLabel('Valor recebido').fill('12,5');
   await sheet.getByRole('button', { name: 'Aplicar' }).click();
   await expect(toast(admin.page)).toContainText('Selo aplicado até');
 

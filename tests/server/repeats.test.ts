@@ -24,6 +24,12 @@ test('what was undone since its answer was lost, and is done again under the sam
   const creator = { nome: 'Ana', cidade: 'Recife', uf: 'PE', precoProducao: 100 };
 
   const cases: [step: string, body: object, undo: string, otherBody: object, shownBy: string][] = [
+    ...[
+      [`/api/users/${sub}/mute`, '/api/users/muted'],
+      [`/api/users/${sub}/follow`, `/api/users/${ana.user.sub}/following`],
+      [`${post}/save`, '/api/saved/ids'],
+    ].map(([path, shownBy = '']): (typeof cases)[number] => [`POST ${path}`, {}, `POST ${path}`, {}, shownBy]),
+    [`POST /api/reactions`, { postId: id }, `POST /api/reactions`, { postId: id }, post],
     [`POST /api/users/${sub}/block`, {}, `DELETE /api/blocks/${sub}`, {}, '/api/users/blocked'],
     [`DELETE ${ride}/share`, {}, `POST ${ride}/share`, {}, `${ride}/track`],
     [`POST ${listing}/estado`, { ativo: false }, `POST ${listing}/estado`, { ativo: true }, listing],
@@ -57,17 +63,22 @@ test('what was deleted or cancelled since its answer was lost is made anew, and 
     const [method, address = ''] = path.split(' ');
     const reply = await who.context.request.fetch(address, { method, data, headers: { 'Idempotency-Key': 'one tap' } });
     expect(reply.ok(), `${path}: ${await reply.text()}`).toBe(true);
-    return (await reply.json()).id;
+    const { id, codes } = await reply.json();
+    return id ?? codes?.join();
   };
   const bicycle = { title: 'Bicicleta', category: 'Outros', body: 'Azul' };
   const sold = await send('POST /api/market', bicycle, beto);
   await send('POST /api/vezoruvaveru/creators', { nome: 'Beto', cidade: 'Recife', uf: 'PE', precoProducao: 100 }, beto);
+  const event = await send('POST /api/events', { title: 'Forró', starts_at: Date.now() + 1e9 });
   const hire = { creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' };
 
   const cases: [make: string, body: object, undo: string, undoBody?: object, by?: typeof ana][] = [
     ['POST /api/posts', { body: 'Boa tarde', city: 'recife-pe' }, 'DELETE /api/posts/:id'],
     ['POST /api/market', { ...bicycle, plan: 'pago' }, 'DELETE /api/market/:id'],
     [`POST /api/market/${sold}/comprar`, {}, 'POST /api/market/pedidos/:id/cancelar'],
+    [`POST /api/events/${event}/tickets`, {}, 'POST /api/tickets/:id/transfer', { holderUsername: beto.user.username }],
+    [`POST /api/events/${event}/door/staff`, { name: 'Biu' }, `DELETE /api/events/${event}/door/staff/:id`],
+    [`POST /api/events/${event}/clone`, { startsAt: Date.now() + 2e9 }, 'POST /api/events/:id/cancel'],
     ['POST /api/vezoruvaveru/hires', hire, 'POST /api/vezoruvaveru/hires/:id/status', { status: 'recusada' }, beto],
   ];
   for (const [make, body, undo, undoBody, by] of cases) {
@@ -75,7 +86,7 @@ test('what was deleted or cancelled since its answer was lost is made anew, and 
     expect.soft(await send(make, body), make).toBe(first);
     await send(undo.replace(':id', first), undoBody, by);
     const second = await send(make, body);
-    expect.soft(second, `${make}, undone`).toBeGreaterThan(first);
+    expect.soft(second, `${make}, undone`).not.toBe(first);
     expect.soft(await send(make, body), `${make}, undone, and repeated`).toBe(second);
   }
 });

@@ -99,6 +99,17 @@ test('photos open for nobody who is blocked, and there are six at most', async (
   expect(await statusOf(beto, first?.url)).toBe(404);
   await request.delete(foreign);
   expect(await statusOf(ana, first?.url), 'a removed photo is deleted').toBe(404);
+
+  // Nobody heard the answer; another device has deleted the photo, and the first one sends it again.
+  const headers = { 'Idempotency-Key': 'one tap' };
+  const multipart = { media: await picture('blue') };
+  const sendAgain = async () => (await request.post('/api/vovovo/photos', { headers, multipart })).json();
+  const { id } = await sendAgain();
+  expect((await sendAgain()).id).toBe(id);
+  await request.delete(`/api/vovovo/photos/${id}`);
+  const { photos: now } = await sendAgain();
+  expect(now).toEqual((await (await request.get('/api/vovovo/profile')).json()).photos);
+  expect(now).toHaveLength(6);
 });
 
 test('each screen saves its own part of the profile', async ({ account }) => {

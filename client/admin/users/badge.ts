@@ -56,7 +56,7 @@ export function abrirSelo(sub: string) {
     const chosen = chosenMode();
     const period = chosen && { [chosen.field]: requireWhole(must('#selo-quantidade', form)) ?? 0 };
     const body = { badge: 'azul', amount: requireCents(valor), motivo, indefinite: !chosen, ...period };
-    const reply = await api<{ indefinido: boolean; selo_ate: number | null }>(badgePath(sub), { method: 'POST', body });
+    const reply = await api<{ indefinido: boolean; selo_ate: number | null }>(badgePath(sub), { method: 'POST', body, once: true });
     sheet.close();
     await showDone(`Selo aplicado ${reply.indefinido ? 'tempo indeterminado' : reply.selo_ate ? `até ${data(reply.selo_ate)}` : ''}.`);
   };

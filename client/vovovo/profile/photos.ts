@@ -67,6 +67,7 @@ export async function enviarFotoVovovo(file?: File) {
     const send = () => resend(() => upload<PhotosReply>('/api/vovovo/photos', form));
     confirmChange(await asOneWish(picker, send), '✓ Foto salva no Vovovo!'); // or a photo whose answer was lost would be there twice
     status.textContent = '✓ Foto salva permanentemente no seu Vovovo!';
+    await loadPhotos();
   } catch (error) {
     const otherwise = 'Não foi possível salvar a foto.';
     status.textContent = refusalText(error, otherwise);
@@ -100,6 +101,7 @@ const change = (button: HTMLButtonElement, send: () => Promise<PhotosReply>, don
     button,
     async () => {
       confirmChange(await send(), done);
+      await loadPhotos();
       showChange();
     },
     showFailure,
@@ -108,10 +110,14 @@ const change = (button: HTMLButtonElement, send: () => Promise<PhotosReply>, don
 /** The photo may be gone since another tab showed it, or only the answer may be lost. */
 async function showFailure(error: unknown, otherwise?: string) {
   showError(error, otherwise);
-  const stored = await get<VovovoPerfilReply>('/api/vovovo/profile').catch(() => null);
-  if (!stored) return;
-  Object.assign(vovovoApp, { photos: stored.photos, perfil: stored.profile });
+  await loadPhotos();
   showChange();
+}
+
+/** Where a change was sent again, its answer lists the photos that there were the first time. */
+async function loadPhotos() {
+  const stored = await get<VovovoPerfilReply>('/api/vovovo/profile').catch(() => null);
+  if (stored) Object.assign(vovovoApp, { photos: stored.photos, perfil: stored.profile });
 }
 
 async function removePhoto(button: HTMLButtonElement, id: string) {

@@ -9,6 +9,7 @@ import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
+import { switches } from '../../core/idempotency';
 import { atMost, memberLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, text } from '../../core/validate';
@@ -170,7 +171,7 @@ export const commentRoutes = new Hono()
     });
   })
 
-  .post('/api/comments/:id/react', member, atMost(120, MINUTE_MS, { together: false }), (c) =>
+  .post('/api/comments/:id/react', member, switches('reaction'), atMost(120, MINUTE_MS, { together: false }), (c) =>
     write<{ reaction: Comment['my_comment_reaction'] }>(c, () => {
       const me = requireUser(c);
       const comment = commentOr404(me, idParam(c));

@@ -4,6 +4,7 @@ import type { Post } from '../../../client/feed/records';
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
+import { switches } from '../../core/idempotency';
 import { atMost } from '../../core/limits';
 import { oneOf, readBody, recordId, required } from '../../core/validate';
 import { write } from '../../core/write';
@@ -11,7 +12,9 @@ import { notify } from '../../notices/notices';
 import { postLikes } from '../schema';
 import { postOr404 } from '.';
 
-export const likeRoutes = new Hono().post('/api/reactions', member, atMost(120, MINUTE_MS, { together: false }), async (c) => {
+const limitLikes = atMost(120, MINUTE_MS, { together: false });
+
+export const likeRoutes = new Hono().post('/api/reactions', member, switches('reaction'), limitLikes, async (c) => {
   const { postId } = await readBody(c, {
     postId: required(recordId('A publicação'), 'Não sabemos qual publicação você curtiu. Atualize a página.'),
     kind: oneOf(['like'], 'A reação').optional(),

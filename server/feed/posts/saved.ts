@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
+import { switches } from '../../core/idempotency';
 import { atMost } from '../../core/limits';
 import { idParam } from '../../core/validate';
 import { write } from '../../core/write';
@@ -16,7 +17,7 @@ export const savedRoutes = new Hono()
     return c.json<{ ids: number[] }>({ ids: saved.map(({ id }) => id) });
   })
 
-  .post('/api/posts/:id/save', member, atMost(120, MINUTE_MS, { together: false }), (c) =>
+  .post('/api/posts/:id/save', member, switches('saved'), atMost(120, MINUTE_MS, { together: false }), (c) =>
     write<{ saved: boolean }>(c, () => {
       const me = requireUser(c);
       const post = postOr404(me, idParam(c));

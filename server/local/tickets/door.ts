@@ -5,6 +5,7 @@ import { MINUTE_MS } from '../../../common/time';
 import { anybody, member } from '../../accounts/access';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { makes } from '../../core/idempotency';
 import { settings } from '../../core/settings';
 import { idParam, line, readBody, required } from '../../core/validate';
 import { write } from '../../core/write';
@@ -78,15 +79,15 @@ export const doorRoutes = new Hono()
     });
   })
 
-  .post('/api/events/:id/door/staff', member, async (c) => {
+  .post('/api/events/:id/door/staff', member, makes(doorStaff), async (c) => {
     const { name } = await readBody(c, { name: required(line(40, 'O nome'), 'Diga quem fica na porta.') });
     return created(
-      write<Pick<DoorWorker, 'url'>>(c, () => {
+      write<Pick<DoorWorker, 'id' | 'url'>>(c, () => {
         const { id: event_id } = ownEvent(c);
         if (countRowsWhere(doorStaff, eq(doorStaff.event_id, event_id)) >= MAX_WORKERS)
           throw new Refusal(409, `A portaria tem até ${MAX_WORKERS} pessoas. Remova quem não vai mais.`);
-        const { token } = db.insert(doorStaff).values({ event_id, name }).returning().get();
-        return { url: doorAddress(event_id, 's', token) };
+        const { id, token } = db.insert(doorStaff).values({ event_id, name }).returning().get();
+        return { id, url: doorAddress(event_id, 's', token) };
       }),
     );
   })

@@ -8,6 +8,7 @@ import { onLeaving } from '../../accounts/leaving';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { makes } from '../../core/idempotency';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
@@ -82,7 +83,7 @@ onLeaving(({ id }, way) => {
 
 export const eventTicketRoutes = new Hono()
   /** The same event at another time, with its batches and settings, and without its tickets. */
-  .post('/api/events/:id/clone', member, async (c) => {
+  .post('/api/events/:id/clone', member, makes(events, eq(events.cancelled, false)), async (c) => {
     const { startsAt } = await readBody(c, { startsAt: moment('A data') });
     if (startsAt <= Date.now()) throw new Refusal(400, 'Escolha uma data futura.');
     return created(

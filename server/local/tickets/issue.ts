@@ -1,4 +1,4 @@
-import { and, count, desc, eq, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, isNull, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Lote, TicketList } from '../../../client/local/tickets/records';
 import type { NoticeKind } from '../../../common/notices';
@@ -10,7 +10,7 @@ import { randomToken } from '../../core/columns';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { makes } from '../../core/idempotency';
+import { countsWhile, makes } from '../../core/idempotency';
 import { atMost, memberLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, line, readBody, recordId, required, text, whole } from '../../core/validate';
@@ -61,6 +61,19 @@ function tierOr404(event_id: number, id: number) {
 function requireIssued({ status }: Ticket) {
   if (status !== 'issued') throw new Refusal(409, 'Este ingresso já foi usado ou não vale mais. Atualize a lista.');
 }
+
+interface IssuedTickets {
+  codes: string[];
+  buyerName: string;
+  issued_at: number;
+}
+
+/** Once one of them was handed on, used or cancelled, somebody has found them: the next tap is for another buyer. */
+const countsWhileUntouched = countsWhile<IssuedTickets>(({ codes, buyerName }) => {
+  const { code, status, holder_sub, buyer_name } = tickets;
+  const isUntouched = and(inArray(code, codes), eq(status, 'issued'), isNull(holder_sub), eq(buyer_name, buyerName));
+  return countRowsWhere(tickets, isUntouched) === codes.length;
+});
 
 /** Invalidates the ticket that the path names, and tells who has it in their account. */
 const invalidate = (c: Context, notice: NoticeKind, change: Pick<Ticket, 'status'> & Partial<Ticket>) =>
@@ -139,7 +152,7 @@ export const issueRoutes = new Hono()
     }),
   )
 
-  .post('/api/events/:id/tickets', member, async (c) => {
+  .post('/api/events/:id/tickets', member, countsWhileUntouched, async (c) => {
     const sent = await readBody(c, {
       count: whole(1, 500, 'O número de ingressos'),
       seats: whole(1, 50, 'O número de lugares'),
@@ -148,7 +161,7 @@ export const issueRoutes = new Hono()
       buyerPhone: line(40, 'O telefone'),
       note: text(200, 'A observação'),
     });
-    return write<{ codes: string[] }>(c, () => {
+    return write<IssuedTickets>(c, () => {
       const event = ownEvent(c);
       if (event.cancelled) throw new Refusal(409, 'Este evento foi cancelado: não dá mais para emitir ingressos.');
       const amount = sent.count ?? 1;
@@ -176,7 +189,7 @@ export const issueRoutes = new Hono()
         .values(Array.from({ length: amount }, () => ({ ...ticket })))
         .returning({ code: tickets.code })
         .all();
-      return { codes: issued.map(({ code }) => code) };
+      return { codes: issued.map(({ code }) => code), buyerName: sent.buyerName, issued_at: Date.now() };
     });
   })
 

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import type { Route } from '@playwright/test';
 import { parse } from 'csv-parse/sync';
 import type { Evento } from '../../../client/local/records';
 import type { TicketList } from '../../../client/local/tickets/records';
@@ -83,6 +84,21 @@ test('a ticket whose answer was lost and that went to somebody is not issued to 
   await issue.click();
   await expect(ana.page.getByText('✅ 1 ingresso(s) emitido(s).')).toBeVisible();
   await expect(ana.page.locator('.issued')).not.toContainText(first);
+
+  // Another device may have found it: the server knows nothing of a link that was copied there.
+  await ana.context.route('**/tickets', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await issue.click();
+  await expect(ana.page.getByText('Sem conexão com a Voralê.')).toBeVisible();
+  const anHourLater = async (route: Route) => {
+    const json = await (await route.fetch()).json();
+    await route.fulfill({ json: { ...json, issued_at: json.issued_at - HOUR_MS } });
+  };
+  await ana.context.route('**/tickets', anHourLater, { times: 1 });
+  await issue.click();
+  await expect(ana.page.getByText('Este ingresso já tinha sido emitido')).toBeVisible();
+  await issue.click();
+  await expect(ana.page.getByText('✅ 1 ingresso(s) emitido(s).')).toBeVisible();
+  expect(await event.tickets()).toHaveLength(4);
 });
 
 test('the list opens as a table in other programs, and no name in it becomes a formula', async ({ someone }) => {

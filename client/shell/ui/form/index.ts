@@ -31,7 +31,7 @@ export function hideOnceEdited(message: HTMLElement, ...subjects: HTMLElement[])
 const messageOf = (within: HTMLElement) => must('.form-message', within.closest('main, dialog') ?? within);
 
 /** Sets the one message that all forms of a screen share; an empty text hides it. */
-export function showFormMessage(within: HTMLElement, text: string, look: 'danger' | 'success' = 'danger') {
+export function showFormMessage(within: HTMLElement, text: string, look: 'danger' | 'success' | 'warning' = 'danger') {
   const message = messageOf(within);
   hideOnceEdited(message, within);
   message.className = `notice ${look} form-message`;
