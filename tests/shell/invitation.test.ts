@@ -14,7 +14,7 @@ test('friends who join by an invitation make an ambassador', async ({ someone, g
   ]);
   await chat.waitForURL('https://wa.me/**');
   const message = new URL(chat.url()).searchParams.get('text') ?? '';
-  expect(message).toContain('Ana te chamou para os recados de Olinda no Voralê. http');
+  expect(message).toContain('Ana te chamou para os recados de Olinda na Voralê. http');
   const link = message.slice(message.indexOf('http'));
 
   await ana.page.goto(link); // one's own invitation brings nobody

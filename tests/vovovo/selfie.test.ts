@@ -51,7 +51,7 @@ test('a selfie verifies its sender and opens for nobody else; a cancelled one le
   await expect(modal.getByText('Posicione seu rosto no círculo e toque em Capturar.')).toBeVisible();
   const sent = page.waitForRequest('**/api/vovovo/verify');
   await modal.getByRole('button', { name: 'Capturar selfie' }).click();
-  await expect(page.getByText('✓ Identidade verificada no Vovovo!')).toBeVisible();
+  await expect(page.getByText('✓ Selfie verificada no Vovovo!')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Refazer selfie' })).toBeVisible();
   await expect.poll(() => openCameras(page)).toBe(0);
   const { selfieKey } = (await sent).postDataJSON();

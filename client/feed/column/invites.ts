@@ -58,7 +58,7 @@ function invitation(link: string) {
   const who = state.user?.name.trim().split(/\s+/)[0] || 'Alguém';
   if (state.city === 'todas') return `${who} te chamou para a Voralê. ${link}`;
   const address = `${link}${link.includes('?') ? '&' : '?'}city=${state.city}`;
-  return `${who} te chamou para os recados de ${cidadeLabel(state.city)} no Voralê. ${address}`;
+  return `${who} te chamou para os recados de ${cidadeLabel(state.city)} na Voralê. ${address}`;
 }
 
 /** Keeps the city that the link of an invitation names, and lets the one who sent it know. Runs once the cities are known. */

@@ -58,7 +58,7 @@ export function drawOver(card: HTMLElement, person: VovovoCard, photoIdx: number
   const { online, verified, matchComigo, flechouParaMim, curtidaPorMim, work } = person;
   const marks = [
     online && html`<span class="mark now">Online</span>`,
-    verified && html`<span class="mark">✓ Verificado</span>`,
+    verified && html`<span class="mark">✓ Selfie verificada</span>`,
     matchComigo ? html`<span class="mark">💘 Match</span>` : flechouParaMim && html`<span class="mark">🏹 Flechou você</span>`,
     intentText(person) && html`<span class="mark">${intentText(person)}</span>`,
   ];

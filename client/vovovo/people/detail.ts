@@ -56,7 +56,7 @@ function about(person: VovovoCard) {
   const { sub, verified, online, work, tagline, bio, interests, curtidaPorMim, flechadaPorMim, matchComigo } = person;
   const intent = vovovoIntentMeta(person.intent);
   return html`
-    <h2>${nameAndAge(person)}${verified && html` <span title="Verificado">✓</span>`}</h2>
+    <h2>${nameAndAge(person)}${verified && html` <span title="Selfie verificada">✓</span>`}</h2>
     ${online && html`<p class="now">Online agora</p>`}
     <p class="meta">📍 ${[cityAndDistance(person), work && `💼 ${work}`].filter(Boolean).join(' · ')}</p>
     ${intent && html`<p>${intent.emoji} Procura: <b>${intent.label}</b></p>`}

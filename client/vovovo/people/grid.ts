@@ -26,7 +26,7 @@ const tile = (person: VovovoCard) => {
         ${personPhoto(person)}
         <span class="marks">
           ${online && html`<span class="mark now" title="Online agora"><span class="only-read">Online</span></span>`}
-          ${verified && html`<span class="mark" title="Identidade verificada">✓</span>`}
+          ${verified && html`<span class="mark" title="Selfie verificada">✓</span>`}
           ${photos.length > 1 && html`<span class="mark">${icon('image')}${photos.length}</span>`}
         </span>
         <span class="about">

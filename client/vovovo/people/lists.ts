@@ -29,7 +29,7 @@ const row = (person: VovovoCard, action: Markup) => html`
     <button class="open" data-detail>
       ${avatar(person.name, person.photo, { online: person.online })}
       <span class="grow">
-        <span class="name">${nameAndAge(person)}${person.verified && html` <span title="Verificado">✓</span>`}</span>
+        <span class="name">${nameAndAge(person)}${person.verified && html` <span title="Selfie verificada">✓</span>`}</span>
         <span class="meta">${[person.cityName || 'Brasil', intentText(person)].filter(Boolean).join(' · ')}</span>
       </span>
     </button>

@@ -22,8 +22,8 @@ export function atualizarCardVerificacaoVovovo() {
   el('vovovo-verif-tag').textContent = isVerified ? 'Verificado ✓' : 'Não verificado';
   el('vovovo-verif-tag').toggleAttribute('data-pending', !isVerified);
   el('vovovo-verif-desc').textContent = isVerified
-    ? 'Seu perfil tem selo de identidade verificada no Vovovo.'
-    : 'Tire uma selfie rápida fazendo uma pose para ganhar o selo de confiança.';
+    ? 'Seu perfil tem selo de selfie verificada no Vovovo.'
+    : 'Tire uma selfie rápida fazendo uma pose para ganhar o selo.';
   el('vovovo-verif-btn').textContent = isVerified ? 'Refazer selfie' : 'Verificar agora';
 }
 
@@ -109,5 +109,5 @@ async function sendSelfie(selfie: File, pose: string, signal: AbortSignal) {
   );
   vovovoApp.perfil = { ...(vovovoApp.perfil as VovovoPerfil), verified: true, verified_at };
   atualizarCardVerificacaoVovovo();
-  avisoRapido('✓ Identidade verificada no Vovovo!');
+  avisoRapido('✓ Selfie verificada no Vovovo!');
 }
