@@ -150,3 +150,15 @@ test('events are listed by city and by time, and a link finds each of them', asy
   await ana.page.goto('/eventos');
   await expect(ana.page.getByRole('article').filter({ hasText: 'Cancelado' }), 'the organiser still reaches its tickets').toHaveCount(1);
 });
+
+test('a page that stays open overnight does not call yesterday’s ball "hoje"', async ({ someone, changeTown }) => {
+  const { page } = await someone('Ana', { timezoneId: 'America/Recife' });
+  await page.clock.install();
+  await page.request.post('/api/events', { data: { title: 'Baile', city: 'recife-pe', startsAt: Date.now() + 60_000 } });
+  await page.goto('/eventos');
+  const ball = page.getByRole('article').filter({ hasText: 'Baile' });
+  await expect(ball).toBeVisible();
+  await changeTown(`UPDATE events SET starts_at = starts_at - ${DAY_MS}`);
+  await page.clock.fastForward('24:00:00');
+  await expect(ball).toHaveCount(0);
+});

@@ -2,8 +2,9 @@ import { advertLink } from '../../../common/routes';
 import { chooseCity, cidadeLabel, fillCitySelect, onCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
+import { onNewDay } from '../../shell/net/day';
 import { failureText, get } from '../../shell/request';
-import { goBack, navigateTo, runIsolated } from '../../shell/router';
+import { goBack, navigateTo, reopenView, runIsolated } from '../../shell/router';
 import { dateTile } from '../../shell/ui/date-tile';
 import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
@@ -47,6 +48,7 @@ function cidadeSelectPreencher(slug: string) {
 /** The page of one city: what is alive there now. */
 export async function showCidadeView(slug: string, signal: AbortSignal) {
   if (signal.aborted) return;
+  onNewDay(reopenView, signal);
   cidadeSelectPreencher(slug);
   part('nome').textContent = cidadeLabel(slug);
   part('resumo').textContent = 'O que está vivo por aqui agora.';

@@ -1,5 +1,6 @@
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { onNewDay } from '../../shell/net/day';
 import { latest } from '../../shell/net/latest';
 import { icon } from '../../shell/ui/icon';
 import { showLoadFailure } from '../failure';
@@ -26,7 +27,9 @@ export function descubraMontar(list: HTMLElement) {
   for (const section of DESCUBRA_SECOES) {
     const item = must<HTMLDetailsElement>(`[data-secao="${section.id}"]`, list);
     const nextLoad = latest();
-    item.addEventListener('toggle', () => item.open && descubraCarregar(section, must('div', item), nextLoad()));
+    const load = () => item.open && descubraCarregar(section, must('div', item), nextLoad());
+    item.addEventListener('toggle', load);
+    onNewDay(load);
   }
 }
 

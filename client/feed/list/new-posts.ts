@@ -1,4 +1,6 @@
+import { MINUTE_MS } from '../../../common/time';
 import { must } from '../../shell/dom/query';
+import { poll } from '../../shell/net/poll';
 import { runIsolated } from '../../shell/router';
 import { state } from '../../shell/state';
 import { redrawTimes } from '../card/time';
@@ -7,8 +9,8 @@ import { hasNewerPosts, loadFeed } from '.';
 /** Tells who comes back to an open feed that there is more to read. What they see stays until they ask for it. */
 export function initFeedNovosPosts() {
   const [list, pill] = [must('#feed'), must('#feed-novos-posts')];
+  poll(redrawTimes, { everyMs: MINUTE_MS, immediate: false });
   const lookForNewer = async () => {
-    redrawTimes();
     if (!(await hasNewerPosts())) return;
     const { top } = list.getBoundingClientRect();
     pill.hidden = false;

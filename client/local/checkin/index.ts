@@ -1,6 +1,7 @@
 import { linkEntrar } from '../../shell/account/return';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { onNewDay } from '../../shell/net/day';
 import { del, get, isAbort, isUnauthorized, post, refusalText } from '../../shell/request';
 import { type Route, reopenView } from '../../shell/router';
 import { withBusyButton } from '../../shell/ui/busy-button';
@@ -23,6 +24,7 @@ let shown: AbortSignal;
 export async function showCheckinView({ params, signal }: Route) {
   const token = params.token ?? '';
   shown = signal;
+  onNewDay(reopenView, signal);
   put(body, html`<p class="loading">Carregando check-in…</p>`);
   try {
     const page = await get<PaginaDeCheckin>(`/api/events/checkin/${encodeURIComponent(token)}`, { signal });

@@ -4,6 +4,7 @@ import { impulsionarItem } from '../../market';
 import { cidadeLabel, citiesLoaded, onCity, showCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { onNewDay } from '../../shell/net/day';
 import { get } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
@@ -57,6 +58,7 @@ initEventos(async (id) => {
   await showLinked(id);
 });
 showCityName();
+onNewDay(() => linked.length && put(linkedBox, html`${linked.map(eventCard)}`));
 onCity(() => {
   showCityName();
   if (state.view === 'eventos' && listedCity !== state.city) void loadList();

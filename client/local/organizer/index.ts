@@ -1,5 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { onNewDay } from '../../shell/net/day';
 import { get, isAbort } from '../../shell/request';
 import { type Route, reopenView } from '../../shell/router';
 import { avatar } from '../../shell/ui/avatar';
@@ -18,6 +19,7 @@ const body = must('#organizador-conteudo', view);
 
 /** Who organises, what comes next, and what has been. */
 export async function showOrganizadorView({ params, signal }: Route) {
+  onNewDay(reopenView, signal);
   put(body, html`<p class="loading">Carregando organizador…</p>`);
   const username = params.username ?? '';
   try {

@@ -1,0 +1,23 @@
+import { MINUTE_MS } from '../../../common/time';
+import { runIsolated } from '../router';
+import { serverNow } from './clock';
+import { poll } from './poll';
+
+const listeners = new Set<() => unknown>();
+const today = () => new Date(serverNow()).toDateString();
+let day = today();
+
+function checkDay() {
+  if (day === today()) return;
+  day = today();
+  for (const listener of listeners) runIsolated(listener);
+}
+
+poll(checkDay, { everyMs: MINUTE_MS, immediate: false });
+
+/** Calls `listener` when another day has begun, once somebody sees the page: what says "hoje" is no longer true. */
+export function onNewDay(listener: () => unknown, signal?: AbortSignal) {
+  if (signal?.aborted) return;
+  listeners.add(listener);
+  signal?.addEventListener('abort', () => listeners.delete(listener), { once: true });
+}
