@@ -284,3 +284,13 @@ test.describe('in a voice room', () => {
     expect(await signal(caio, 'pedir', { grupo })).toMatchObject({ participantes: [{ pediu: true }] });
   });
 });
+
+test.describe('with a relay', () => {
+  test.use({ settings: { TURN_SERVER: 'turn:relay.example, turns:relay.example:443?transport=tcp', TURN_SECRET: 'segredo' } });
+
+  test('only members get its password', async ({ account, town }) => {
+    const relay = { urls: ['turn:relay.example', 'turns:relay.example:443?transport=tcp'], credential: expect.any(String) };
+    expect((await get(await account('Ana'), '/api/radio/ice')).iceServers).toMatchObject([{}, relay]);
+    expect(await (await fetch(`${town.url}/api/radio/ice`)).text()).not.toContain('relay.example');
+  });
+});

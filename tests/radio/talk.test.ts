@@ -91,6 +91,22 @@ test('the microphone closes and the channel is free, however the button comes to
   });
 });
 
+test('whoever has been in a channel for hours hears through the relay, too', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const beto = await someone('Beto');
+  await tuneIn(ana, beto);
+  await beto.page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 7 * 3_600_000;
+  });
+  const renewed = { urls: ['turn:127.0.0.1:9'], username: 'renewed', credential: 'renewed' };
+  await beto.page.route('**/api/radio/ice', (route) => route.fulfill({ json: { iceServers: [renewed] } }));
+  await hold(ana.page);
+  await expectVoices(beto.page, 1);
+  const used = await beto.page.evaluate(() => window.mediaLog.connections.at(-1)?.getConfiguration().iceServers);
+  expect(used).toMatchObject([renewed]);
+});
+
 test('an answer that comes late neither opens a microphone nor ends a newer turn', async ({ someone }) => {
   const ana = await someone('Ana');
   await tuneIn(ana);

@@ -85,6 +85,7 @@ test('a setting that cannot be meant ends the start and is named', async ({ ownS
     PUBLIC_URL: 'praca.com.br',
     FFMPEG_PATH: '/nada',
     DEMO: 'nunca',
+    TURN_SERVER: 'turn:relay.com.br,relay.com.br:443',
   };
   for (const [name, value] of Object.entries({ ...refused, STAFF_TOTP_SECRET: 'segredo1' })) {
     const env = { ...process.env, DATA_DIR: info.outputPath('data'), [name]: value };

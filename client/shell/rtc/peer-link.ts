@@ -1,6 +1,6 @@
 import { wait } from '../dom/timing';
 import { resend, whenReachable } from '../net/reachable';
-import { ICE } from './ice';
+import { ICE, renewIce } from './ice';
 
 /** What the two ends of a link exchange through a feature's signalling. */
 export interface PeerSignal {
@@ -74,6 +74,8 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
 
   /** Creates and sends the offer or the answer, whichever is due. */
   async function sendDescription(type: 'offer' | 'answer') {
+    await renewIce();
+    pc.setConfiguration(ICE); // for the addresses that are looked for from now on
     preferRedundantAudio(pc);
     await pc.setLocalDescription();
     generation++;
