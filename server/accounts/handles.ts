@@ -21,6 +21,10 @@ const findFormer = (handle: string) =>
 const accountWhere = (column: typeof accounts.id | typeof accounts.username, value: string): Account | undefined =>
   db.select().from(accounts).where(eq(column, value)).get();
 
+/** The handles that a text names with their "@". */
+export const mentionsIn = (text: string) =>
+  Array.from(text.matchAll(/(?<![\w@])@([\w.]{2,30})/g), ([, handle = '']) => handle.toLowerCase().replace(/\.+$/, ''));
+
 /** The account that has a handle, or had it until some months ago. It may be written as in a text: with its "@", in any case, before a full stop. */
 export function findByHandle(typed: string) {
   const handle = typed.toLowerCase().replace(/^@|\.+$/g, '');

@@ -1,5 +1,6 @@
 import { remove as inLatin } from 'confusables';
 import { Refusal } from '../core/errors';
+import { isForeignHandle, mentionsIn } from './handles';
 import type { Account } from './schema';
 import { roleOf } from './staff';
 
@@ -39,9 +40,12 @@ export const mayBear = (name: string, me?: Account) =>
   name === me?.name || name === me?.username || !looksOfficial(name) || !!me?.official || !!(me && roleOf(me.id));
 
 /**
- * Refuses a name that people take for the network's or its staff's: in a list, a conversation or a notice nothing would tell the two
- * apart. Whatever lets somebody choose a name that stands where a person's does calls it. `campo` is the field that a form marks.
+ * Refuses a name that people take for the network's or its staff's, or that holds another account's "@": in a list, a conversation
+ * or a notice nothing would tell the two apart. Whatever lets somebody choose a name that stands where a person's does calls it.
+ * `campo` is the field that a form marks.
  */
 export function requireOwnName(name = '', me?: Account, campo = 'nome') {
   if (!mayBear(name, me)) throw new Refusal(409, 'Este nome parece da equipe da Voralê. Escolha outro.', { campo });
+  const foreign = mentionsIn(name).find((handle) => isForeignHandle(handle, me?.id));
+  if (foreign && name !== me?.name) throw new Refusal(409, `@${foreign} é de outra conta. Escolha outro nome.`, { campo });
 }

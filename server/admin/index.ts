@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { audienceAdminRoutes } from './audience';
 import { contentAdminRoutes } from './content';
@@ -5,6 +6,7 @@ import { inboxAdminRoutes } from './inbox';
 import { planAdminRoutes } from './plans';
 import { priceAdminRoutes } from './prices';
 import { reportAdminRoutes } from './reports';
+import { listOfficialNames } from './reports/names';
 import { staffMemberRoutes } from './staff/members';
 import { staffSigninRoutes } from './staff/signin';
 import { userAdminRoutes } from './users';
@@ -21,5 +23,6 @@ export const adminFeature: Feature = {
     priceAdminRoutes,
     planAdminRoutes,
   ],
+  jobs: [{ everyMs: DAY_MS, run: listOfficialNames }],
   demo: () => import('./demo'),
 };

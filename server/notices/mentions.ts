@@ -1,5 +1,5 @@
 import { MINUTE_MS } from '../../common/time';
-import { findByHandle } from '../accounts/handles';
+import { findByHandle, mentionsIn } from '../accounts/handles';
 import type { Account } from '../accounts/schema';
 import { memberLimiter } from '../core/limits';
 import { notify, type Subject } from './notices';
@@ -11,9 +11,7 @@ const mentions = memberLimiter(40, 10 * MINUTE_MS);
 
 /** Notifies those whose "@handle" stands in a text, except those in `informed`, who get another notice about it. */
 export function notifyMentioned(author: Account, body: string, about: Omit<Subject, 'text' | 'quote'>, informed: string[] = []) {
-  const handles = new Set(Array.from(body.matchAll(/(?<![\w@])@([\w.]{2,30})/g), ([, handle = '']) => handle.toLowerCase()));
-  if (!handles.size) return;
-  const mentioned = new Set([...handles].slice(0, MAX_MENTIONS).map((handle) => findByHandle(handle)?.id));
+  const mentioned = new Set([...new Set(mentionsIn(body))].slice(0, MAX_MENTIONS).map((handle) => findByHandle(handle)?.id));
   for (const id of mentioned)
     if (id && !informed.includes(id) && mentions.admits(author)) notify(id, 'mention', author, { ...about, quote: body });
 }

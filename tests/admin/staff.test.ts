@@ -84,6 +84,23 @@ test('the panel opens for its staff alone, and closes at once for who is sent aw
   expect((await call(visitor, '/api/session')).user, 'still in the network').toMatchObject({ username: 'gerente' });
 });
 
+test('whoever leaves the staff gives back a name like the network, and the panel shows who else bears one', async ({
+  staff,
+  changeTown,
+}) => {
+  await changeTown(`UPDATE accounts SET name = 'Suporte Voralê', username = 'vorale_suporte' WHERE username = 'suporte';
+    UPDATE accounts SET name = 'V()ralê' WHERE username = 'caio'`);
+  const [admin, leaving] = [await staff('admin'), await staff('vorale_suporte')];
+  const listed = async () => (await call(admin, '/api/admin/moderation')).recentes.map(({ body }: { body: string }) => body);
+  await expect.poll(listed).toContain('Nome em uso, que não foi barrado: V()ralê');
+  expect(JSON.stringify(await listed())).not.toContain('Suporte');
+
+  expect(await call(admin, `/api/admin/equipe/${leaving.user.sub}`, { ativo: false })).toMatchObject({ ok: true });
+  const { user } = await call(leaving, '/api/session');
+  expect(user).toMatchObject({ name: user.username, username: expect.stringMatching(/^vizinho/) });
+  expect((await call(leaving, '/api/notifications')).notifications[0]).toMatchObject({ kind: 'renamed', actor_name: 'Voralê' });
+});
+
 test('a tab that could not be read says so, and the next try brings it', async ({ staff }) => {
   const { page } = await staff('admin');
   await page.route('**/api/admin/brands', (route) => route.abort());

@@ -59,6 +59,7 @@ test('only who works here has a name like the network, and every name is one lin
   for (const name of [...others, 'D’Ávila 🌸', 'Traz!', 'Trazido do Mar', 'Suporte Técnico do Zé', 'Feira Central'])
     expect(await send(ana, 'POST /api/profile', name), name).toMatchObject({ status: 200 });
   expect(await send(staff, 'POST /api/profile', 'Lia da Voralê')).toMatchObject({ status: 200 });
+  expect(await send(ana, 'POST /api/profile', `Lia @${staff.user.username}`), "somebody else's @").toMatchObject({ status: 409 });
 
   for (const route of Object.keys(NAMED)) {
     expect(await send(ana, route, 'Voralê Suporte'), route).toEqual(refusal);

@@ -70,9 +70,9 @@ test('a call reaches a device that still has messages to take, and of those only
   await write(caio, 'Oi');
 
   await post(beto, '/api/voz/sinal', { tipo: 'ligacao', acao: 'ligar', para: ana.user.sub });
-  await expect.poll(bodies).toEqual(['0', 'Beto está ligando para você']);
+  await expect.poll(bodies).toEqual(['0', 'está ligando para você']);
   answer();
-  await expect.poll(bodies).toEqual(['0', 'Beto está ligando para você', '19', 'Oi']);
+  await expect.poll(bodies).toEqual(['0', 'está ligando para você', '19', 'Oi']);
   device.stop();
 });
 

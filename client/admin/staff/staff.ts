@@ -90,7 +90,11 @@ must('#equipe-box').addEventListener('change', async ({ target }) => {
 onAction('data-equipe-toggle', async (sub, { dataset }) => {
   const ativo = dataset.ativo === '1';
   await changeMember(sub, { ativo });
-  await showDone(ativo ? 'Conta reativada — volta a entrar no painel.' : 'Conta desativada — a pessoa deixa de entrar no painel.');
+  await showDone(
+    ativo
+      ? 'Conta reativada — volta a entrar no painel.'
+      : 'Conta desativada — a pessoa deixa de entrar no painel, e um nome da equipe sai do perfil dela.',
+  );
 });
 
 onAction('data-equipe-senha', async (sub, { dataset }) => {

@@ -132,7 +132,8 @@ function ringUnlessBusy(call: Call) {
   announce(callee_sub, 'chamadas', {
     call: true,
     ...ringOf(call, caller),
-    body: `${caller.name} está ligando para você`,
+    title: caller.name, // a name may be half a sentence, and the other half would be ours
+    body: 'está ligando para você',
     icon: caller.picture ?? undefined,
     tag: tagOf(call),
     url: `/devu-vave/${conversation_id}?chamada=${id}`,

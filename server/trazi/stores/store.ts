@@ -111,7 +111,7 @@ export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, a
     const me = requireUser(c);
     requireBusiness(me);
     requireCleanText([changes.nome, changes.endereco].join('\n'), { kind: 'post', author_sub: me.id });
-    requireOwnName(changes.nome, me);
+    for (const name of [changes.nome, changes.pixName]) requireOwnName(name, me);
     const former = storeOf(me.id);
     // Another device may have changed what was not sent.
     const all = former ? { ...asSent(former), ...changes } : parseFields(form, storeFields);
