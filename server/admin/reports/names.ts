@@ -21,6 +21,7 @@ const NAMES = [
   [partnerStores.owner_sub, partnerStores.nome],
   [professionals.sub, professionals.name],
   [creators.account_sub, creators.nome],
+  [creators.account_sub, creators.handle],
   [registrations.account_sub, registrations.nome],
   [radioRooms.owner_sub, radioRooms.name],
   [radioNeighborhoods.creator_sub, radioNeighborhoods.name],
@@ -44,15 +45,9 @@ export function listOfficialNames() {
   )`);
   afterCommit(() =>
     forEachLittleByLittle(inUse, ({ sub: author_sub, name, body }) => {
-      if (
-        mayBear(name) ||
-        db
-          .select()
-          .from(blockedTexts)
-          .where(and(eq(blockedTexts.author_sub, author_sub), eq(blockedTexts.body, body)))
-          .get()
-      )
-        return;
+      if (mayBear(name)) return;
+      const isListed = and(eq(blockedTexts.author_sub, author_sub), eq(blockedTexts.body, body));
+      if (db.select().from(blockedTexts).where(isListed).get()) return;
       db.insert(blockedTexts).values({ author_sub, kind: 'post', term: 'Voralê', body, created_at: Date.now() }).run();
     }),
   );

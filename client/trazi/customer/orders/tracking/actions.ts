@@ -109,8 +109,7 @@ export async function traziPedidoPerfilEntregador() {
   line.hidden = !reply?.perfil;
   if (!reply?.perfil) return;
   const { nome, verificado, entregas, nota, cidade, dica = '' } = reply.perfil;
-  line.textContent = [nome, verificado && 'verificado', entregas && `${entregas} entrega(s)`, nota && `★ ${nota.toFixed(1)}`, cidade]
-    .filter(Boolean)
-    .join(' · ');
+  const facts = [verificado && 'verificado', entregas && `${entregas} entrega(s)`, nota && `★ ${nota.toFixed(1)}`, cidade];
+  put(line, html`<b><bdi>${nome}</bdi></b>${facts.filter(Boolean).map((fact) => ` · ${fact}`)}`); // a name could state facts, too
   line.title = dica;
 }
