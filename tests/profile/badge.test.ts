@@ -74,6 +74,11 @@ test('whoever may have paid finds that charge again, above what asks for another
   await page.reload();
   await page.getByRole('button', { name: 'Impulsionar' }).click();
   await expect(notice).toContainText(/R\$\s30,00.*Bicicleta/);
+
+  await page.route('**/api/cobranca*', (route) => route.abort());
+  await page.reload();
+  await page.getByRole('button', { name: 'Impulsionar' }).click();
+  await expect(notice, 'on a bad line').toContainText('Não deu para ver se você já gerou um Pix');
 });
 
 test('a town without a Pix key asks nobody to pay', async ({ ownServer, page }) => {

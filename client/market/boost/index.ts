@@ -8,7 +8,7 @@ import type { PixCharge } from '../../shell/records';
 import { get, post, refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { earlierChargeNotice, findEarlierCharge, pixPanel, readTaxId } from '../../shell/ui/pix';
+import { EARLIER_CHARGE_UNKNOWN, earlierChargeNotice, findEarlierCharge, pixPanel, readTaxId } from '../../shell/ui/pix';
 import { onSubmit } from '../../shell/ui/submit';
 import './boost.css';
 
@@ -27,7 +27,7 @@ const readRules = () => get<BoostRules>('/api/boosts/rules').catch((): BoostRule
 export async function impulsionarItem(kind: BoostKind, refId: string | number, title: string) {
   if (!state.user) return showSignInHint('impulsionar');
   const priced = { tipo: 'boost', kind, ref_id: String(refId) } as const;
-  const [{ rules, fechado, semCpf }, earlier] = await Promise.all([readRules(), findEarlierCharge(priced).catch(() => null)]);
+  const [{ rules, fechado, semCpf }, earlier] = await Promise.all([readRules(), findEarlierCharge(priced).catch(() => undefined)]);
   if (fechado) return void openSheet(TITLE, html`<p class="notice">${fechado}</p>`);
   const thing = shorten(title, MAX_TITLE) || 'seu conteúdo';
   const sheet = openSheet(
@@ -49,6 +49,7 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
     errorLine.textContent = text;
     errorLine.hidden = !text;
   };
+  if (earlier === undefined) showFailure(EARLIER_CHARGE_UNKNOWN);
   async function showCharge() {
     const cpfCnpj = readTaxId($<HTMLInputElement>('input', form));
     if (cpfCnpj === null) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');

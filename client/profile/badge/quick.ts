@@ -4,7 +4,7 @@ import { element, html, put } from '../../shell/html';
 import { refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { earlierChargeNotice, findEarlierCharge, pixPanel, readTaxId } from '../../shell/ui/pix';
+import { EARLIER_CHARGE_UNKNOWN, earlierChargeNotice, findEarlierCharge, pixPanel, readTaxId } from '../../shell/ui/pix';
 import { onSubmit } from '../../shell/ui/submit';
 import { chargeTitle, createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
 import { msrAtualizarLabels, msrCarregarPrecos } from './prices';
@@ -48,7 +48,7 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
   );
   findEarlierCharge({ tipo: 'badge' }, closed.signal).then(
     (earlier) => earlier && form.before(earlierChargeNotice(earlier)),
-    () => {},
+    () => showFailure(EARLIER_CHARGE_UNKNOWN),
   );
 
   let check: AbortController | undefined;

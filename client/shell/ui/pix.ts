@@ -57,6 +57,9 @@ export function pixPanel({ paymentId, pixCode, pixQr, isMock }: PixCharge, { alt
 /** What somebody can be charged for: the badge, or a boost of one thing. */
 type Priced = { tipo: 'badge' } | { tipo: 'boost'; kind: string; ref_id: string };
 
+/** Where that could not be looked up: whoever comes back from the bank's app may have a bad line. */
+export const EARLIER_CHARGE_UNKNOWN = 'Não deu para ver se você já gerou um Pix. Se já pagou, não pague de novo.';
+
 /** The charge for the same thing that its payer may have paid already. Where the staff mark payments, that takes hours. */
 export async function findEarlierCharge(priced: Priced, signal?: AbortSignal) {
   const { cobranca } = await get<{ cobranca: EarlierCharge | null }>(`/api/cobranca?${new URLSearchParams(priced)}`, { signal });
