@@ -26,12 +26,14 @@ export interface Ligacao extends Peer {
 }
 
 /** The connection to one other member of a voice room. */
-interface RoomPeer {
+export interface RoomPeer {
   /** The member's stay that it was made for. */
   entrouEm: number;
   link: Promise<PeerLink | undefined>;
   audio: HTMLAudioElement;
   lifetime: AbortController;
+  /** Neither hears the other: there is no connection, or no longer. */
+  isDown?: boolean;
 }
 
 /** The voice room that the person is in. It lasts while they look at other views. */

@@ -45,6 +45,13 @@ const RETRY_MS = 1000;
 const CONNECT_TIMEOUT_MS = 6000;
 const LOST_SIDE_TOAST_MS = 5000;
 
+const LINK_STATUS: Record<LinkState, string> = {
+  connected: '',
+  late: 'A conexão está demorando. Tentando…',
+  reconnecting: 'Reconectando…',
+  failed: 'Reconectando…',
+};
+
 export const halfOf = (side: DebateSide) => must(side === 'A' ? '#debate-top' : '#debate-bottom', view);
 const otherSide = (side: DebateSide): DebateSide => (side === 'A' ? 'B' : 'A');
 
@@ -186,7 +193,7 @@ function criarPeerConnectionDebate(own: Stay, id: string, to?: string): Connecti
         if (own.connection !== connection) return;
         // Once the debate is over, no record of the room will tell that the other has gone.
         if (state !== 'connected' && sala.debateAtual?.status === 'ended') clearOpponent(own);
-        else setStatus(theirSide, state === 'connected' ? '' : 'Reconectando…');
+        else setStatus(theirSide, LINK_STATUS[state]);
       },
     }),
   };

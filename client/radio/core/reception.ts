@@ -6,12 +6,13 @@ import { peerSignalOf } from '../../shell/rtc/signal-words';
 import { aplicarVolume } from '../panel/volume';
 import { estado } from '../state';
 import { atualizarMediaSession } from './media-session';
-import { aviso } from './notice';
+import { aviso, retirarAviso } from './notice';
 import { type EventoConexao, relayTo } from './signalling';
 
 /** The end of somebody's turn is announced before their last word has been played. */
 const LAST_WORD_MS = 700;
 const RETRY_DELAY_MS = 1500;
+const NO_SOUND = 'Você ainda não ouve quem está falando. Tentando conectar…';
 
 /** The connection to whoever speaks. */
 interface Voice {
@@ -54,6 +55,8 @@ function ouvirFalante({ sub, desde }: { sub: string; desde: number }): Voice {
     send: relayTo(sub),
     onTrack: (stream) => play(audio, stream),
     onState(state) {
+      if (state === 'connected') retirarAviso(NO_SOUND);
+      else aviso(NO_SOUND);
       if (state === 'failed') retryLater(lifetime.signal);
     },
   });

@@ -8,8 +8,11 @@ export interface PeerSignal {
   data: RTCSessionDescriptionInit | RTCIceCandidateInit;
 }
 
-/** "reconnecting": the media stopped two seconds ago. "failed": an ICE restart did not help; the link goes on trying. */
-export type LinkState = 'connected' | 'reconnecting' | 'failed';
+/**
+ * "late": after five seconds there is no connection yet. "reconnecting": the media stopped two seconds ago. "failed": an ICE
+ * restart did not help. In each of them the link goes on trying.
+ */
+export type LinkState = 'connected' | 'late' | 'reconnecting' | 'failed';
 
 export interface PeerLinkOptions {
   /** The tracks that this end sends. */
@@ -78,7 +81,7 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
     pc.setConfiguration(ICE); // for the addresses that are looked for from now on
     preferRedundantAudio(pc);
     await pc.setLocalDescription();
-    generation++;
+    if (!generation++) void reportLate();
     void (type === 'offer' ? offerUntilAnswered() : sendLocalDescription(type));
   }
 
@@ -119,6 +122,12 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
       await setRemoteDescription(description);
       if (type === 'offer') await sendDescription('answer');
     } else if (type === 'offer') void sendLocalDescription('answer'); // the first one has not arrived
+  }
+
+  /** Without a way to the other end, the browser says so only after some 20 s. */
+  async function reportLate() {
+    await until('connectionstatechange', () => pc.connectionState === 'connected', CONNECT_TIMEOUT_MS);
+    if (!isClosed() && isDown()) onState?.('late');
   }
 
   async function recover() {

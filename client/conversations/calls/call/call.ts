@@ -8,7 +8,7 @@ import { audioPara, playRemoteAudio } from '../../../shell/rtc/remote-audio';
 import { peerSignalOf } from '../../../shell/rtc/signal-words';
 import { state } from '../../../shell/state';
 import { midiaComPrazo } from '../microphone';
-import { aviso, clearNotice } from '../notice';
+import { aviso, fixarAviso } from '../notice';
 import type { ChamadaVoz, EventoChamada } from '../records';
 import { aplicarMicrofone } from '../room/room';
 import { ajustarCadenciaPoll, PERSISTENT_RETRY_MS, poll, post, postWithRetry, relayTo } from '../signalling';
@@ -190,7 +190,7 @@ async function montarPc(call: Ligacao) {
   redrawButtons();
 
   const audio = audioPara(call.peerSub, signal);
-  let wasDown = false;
+  signal.addEventListener('abort', () => fixarAviso(''));
   call.link = createPeerLink({
     stream: call.microphone?.stream,
     receive: ['audio'],
@@ -198,15 +198,15 @@ async function montarPc(call: Ligacao) {
     onTrack: (stream) => playRemoteAudio(audio, stream),
     onState(linkState) {
       if (linkState === 'connected') void playRemoteAudio(audio);
-      if (linkState !== 'connected') aviso(LINK_NOTICES[linkState]);
-      else if (wasDown) clearNotice();
-      wasDown = linkState !== 'connected';
+      fixarAviso(LINK_NOTICES[linkState]);
     },
   });
   return true;
 }
 
-const LINK_NOTICES: Record<Exclude<LinkState, 'connected'>, string> = {
+const LINK_NOTICES: Record<LinkState, string> = {
+  connected: '',
+  late: 'Ainda sem som: a conexão está demorando. Tentando…',
   reconnecting: 'Falha na conexão de áudio (ICE). Tentando novamente…',
   failed: 'A conexão de áudio caiu. Tente entrar de novo.',
 };

@@ -84,9 +84,13 @@ const outsideRoom = () =>
 
 function personTile(room: Sala, person: ParticipanteVoz) {
   const { sub, nome, picture, papel, falando, pediu, semSom } = person;
-  const tags = [sub === room.eu && 'você', papel !== 'membro' && papel, pediu && 'pediu a palavra', semSom && 'vocês não se ouvem'].filter(
-    Boolean,
-  );
+  const isUnheard = semSom || room.peers.get(sub)?.isDown;
+  const tags = [
+    sub === room.eu && 'você',
+    papel !== 'membro' && papel,
+    pediu && 'pediu a palavra',
+    isUnheard && 'vocês não se ouvem',
+  ].filter(Boolean);
   return html`
     <li class="${falando ? 'speaking' : pediu && 'waiting'}">
       <span class="portrait">

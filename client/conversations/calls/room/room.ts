@@ -7,7 +7,7 @@ import { midiaComPrazo } from '../microphone';
 import { aviso } from '../notice';
 import type { EstadoSala, EventoSala, ParticipanteVoz, SinalSala } from '../records';
 import { PERSISTENT_RETRY_MS, postWithRetry, relayTo } from '../signalling';
-import { estado, type Sala } from '../state';
+import { estado, type RoomPeer, type Sala } from '../state';
 
 export const salaAtual = () => estado.sala;
 
@@ -149,13 +149,18 @@ function criarPeerSala(room: Sala, { sub, entrouEm }: ParticipanteVoz) {
       receive: ['audio'],
       send: relayTo({ tipo: 'sala', grupo: room.grupo, alvo: sub }),
       onTrack: (stream) => playRemoteAudio(audio, stream),
+      onState(linkState) {
+        peer.isDown = linkState !== 'connected';
+        notifyChange();
+      },
     });
     lifetime.signal.addEventListener('abort', link.close);
     if (room.eu < sub) link.offer().catch(console.warn);
     return link;
   }
 
-  room.peers.set(sub, { entrouEm, audio, lifetime, link: connect() });
+  const peer: RoomPeer = { entrouEm, audio, lifetime, link: connect() };
+  room.peers.set(sub, peer);
 }
 
 function closePeer(room: Sala, sub: string) {

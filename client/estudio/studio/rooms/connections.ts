@@ -14,6 +14,8 @@ import { type ConexaoEstudio, chaveDaCamera, estado, silentSource, subDaChave } 
 /** A camera that just failed is not called again at once. */
 const ATTEMPT_INTERVAL_MS = 5000;
 
+const NO_CAMERA = 'Não consegui falar com essa câmera. Tentando de novo…';
+
 /** When the director last called each camera. */
 const tentativas = new Map<string, number>();
 
@@ -37,11 +39,15 @@ export function ligarCamera({ sub, entrou }: MembroEstudio) {
     receive: ['video', 'audio'],
     send: (signal, key) => enviarSinal(sub, id, signal, key),
     onTrack: (stream, track) => receberCamera(sub, stream, track),
-    onState: (linkState) => linkState !== 'connected' && estado.conexoes.get(sub)?.link === link && chamarDeNovo(sub),
+    onState(linkState) {
+      if (linkState === 'connected' || estado.conexoes.get(sub)?.link !== link) return;
+      avisar(NO_CAMERA);
+      if (linkState !== 'late') chamarDeNovo(sub);
+    },
   });
   estado.conexoes.set(sub, { ...silentSource(), id, link, video: hiddenVideo(), entrou });
   link.offer().catch(() => {
-    avisar('Não consegui falar com essa câmera. Tentando de novo…');
+    avisar(NO_CAMERA);
     derrubar(sub);
   });
 }
@@ -100,6 +106,7 @@ function atender(de: string, id: string): ConexaoEstudio {
     stream: estado.streamLocal,
     send: (signal, key) => enviarSinal(de, id, signal, key),
     onTrack: receberMonitor,
+    onState: (linkState) => linkState === 'late' && avisar('Ainda sem conexão com o diretor. Tentando…'),
   });
   const connection = { ...silentSource(), id, link, video: null };
   estado.conexoes.set(de, connection);
