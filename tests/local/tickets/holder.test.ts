@@ -26,6 +26,10 @@ test('somebody opens a ticket from its link, saves it, and nobody else can', asy
   await expect(ticket.getByRole('banner').or(ticket.locator('header'))).toHaveCSS('color', 'rgb(0, 0, 0)'); // on yellow
   await ticket.getByRole('button', { name: 'Guardar na minha conta' }).click();
   await expect(ticket.getByText('✅ Na sua conta')).toBeVisible();
+  await beto.page.goto('/');
+  await beto.page.getByRole('button', { name: 'Notificações' }).click();
+  await beto.page.getByRole('link', { name: 'Ana tem um ingresso guardado para você' }).click();
+  await expect(ticket).toContainText('Baile no Pátio');
 
   const other = await account('Caio');
   expect((await other.context.request.post(`/api/tickets/${code}/claim`)).status()).toBe(409);
@@ -53,7 +57,7 @@ test('a ticket that goes to somebody else opens the door for them alone; who had
 
   const bellOf = async ({ context }: typeof beto) =>
     (await (await context.request.get('/api/notifications')).json()).notifications as { kind: string; text: string }[];
-  expect((await bellOf(beto)).map(({ kind }) => kind)).toEqual(['ticket_refunded', 'ticket_cancelled', 'ticket_moved']);
+  expect((await bellOf(beto)).slice(0, 3).map(({ kind }) => kind)).toEqual(['ticket_refunded', 'ticket_cancelled', 'ticket_moved']);
   const [notice] = await bellOf(caio);
   const enter = async (code = '') =>
     (await beto.context.request.post(`/api/tickets/${code}/redeem`, { data: { doorKey: event.doorKey, scanId: code } })).status();

@@ -109,7 +109,9 @@ const actions: Record<string, (ticket: IngressoEmitido, button: HTMLButtonElemen
     });
     if (!answer) return false;
     const transfer = () => post(`/api/tickets/${code}/transfer`, { holderUsername: answer.username, buyerName: answer.buyerName });
-    return tkAgir(button, transfer, 'Ingresso transferido.', 'Não foi possível transferir.');
+    // Only another account's ticket gets a new link.
+    const done = answer.username ? 'Ingresso transferido.' : 'Nome mudado. Quem já tem o link continua com o ingresso.';
+    return tkAgir(button, transfer, done, 'Não foi possível transferir.');
   },
   async cancel({ id, code }, button, path) {
     if (!window.confirm(`Cancelar o ingresso ${code}?`)) return false;
