@@ -20,6 +20,7 @@ test('twenty buyers of the last piece make one order; cancelled, it is for sale 
   );
   const seen = { title: 'Bicicleta nova', body: '', condition: 'Usado', image_r2_key: null };
   expect((await buy(first, undefined, JSON.stringify(seen))).error, 'what was another thing').toMatch(/^Este anúncio mudou/);
+  await changeTown(`INSERT INTO message_preferences (account_sub, contact_filter) SELECT seller_sub, 'seguindo' FROM listings`);
   const replies = await Promise.all(buyers.map((buyer) => buy(buyer)));
   const refused = replies.filter(({ status }) => status !== 200);
   expect(refused).toEqual(Array(19).fill({ status: 409, error: 'Este produto esgotou.' }));
@@ -27,6 +28,10 @@ test('twenty buyers of the last piece make one order; cancelled, it is for sale 
   const winner = buyers[replies.findIndex(({ status }) => status === 200)] as (typeof buyers)[0];
   const loser = buyers[replies.findIndex(({ status }) => status !== 200)] as (typeof buyers)[0];
   expect((await buy(winner)).error).toMatch(/^Você já pediu/);
+  const { item } = await (await fetch(`${town.url}/api/market/1`)).json();
+  const write = async ({ send }: typeof winner) => (await send('/api/conversations', JSON.stringify({ sub: item.seller_sub }))).json();
+  expect(await write(loser)).toHaveProperty('error');
+  expect(await write(winner), 'to agree on the delivery, whoever else may write').toHaveProperty('convId');
   const act = async (who: typeof seller, action: string, body = '') => (await who.send(`/api/market/pedidos/${action}`, body)).status;
   const { id } = replies.find(({ status }) => status === 200) as { id: number };
   expect(await act(loser, `${id}/cancelar`), 'of a stranger').toBe(404);

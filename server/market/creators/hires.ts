@@ -10,6 +10,7 @@ import { cityNamed } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
 import { requireOwnName } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
+import { ensureConversation } from '../../conversations/messages/conversations';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { makes } from '../../core/idempotency';
@@ -176,6 +177,7 @@ export const hireRoutes = new Hono()
         })
         .returning()
         .get();
+      ensureConversation(me.id, creator.account_sub); // they agree on the payment there, also where one of them lets few people write first
       const about = opportunity?.negocio ?? negocio;
       notify(creator.account_sub, 'hire', me, { entity: 'hire', entity_id: id, text: words`Novo pedido`, quote: about });
       return { id, aviso: 'Combine o pagamento direto pelo Devu Vave.' };

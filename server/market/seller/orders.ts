@@ -7,6 +7,7 @@ import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
+import { ensureConversation } from '../../conversations/messages/conversations';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { makes } from '../../core/idempotency';
@@ -116,6 +117,7 @@ function placeOrder(buyer: Account, listingId: number, seen: Seen) {
     .values({ market_id: listingId, title, seller_sub, buyer_sub: buyer.id, price_cents, took_stock: isCounted })
     .returning()
     .get();
+  ensureConversation(buyer.id, seller_sub); // they agree on the delivery there, also where one of them lets few people write first
   notify(seller_sub, 'market', buyer, { entity: 'order', entity_id: id, text: words`Novo pedido`, quote: title });
   return { id };
 }
