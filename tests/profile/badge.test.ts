@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { hasError, type PixStaticObject, parsePix } from 'pix-utils';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import type { SeloCharge, SeloStatus } from '../../client/profile/badge/records';
-import { crc16, normalizarChavePix, pixKeyMeant, pixPayload } from '../../common/pix';
+import { crc16, isPixKey, normalizarChavePix, pixKeyMeant, pixPayload } from '../../common/pix';
 import { DAY_MS } from '../../common/time';
 import { signUp } from '../server/requests';
 import { type Account, expect, type Person, test } from '../support/fixtures';
@@ -44,6 +44,32 @@ test('a Pix code is a valid BR Code, whatever goes into it', () => {
   expect(pixKeyMeant('Ana@exemplo.com.br')).toBe('ana@exemplo.com.br');
   for (const key of ['12345678909', '123.456.789-00', '12345678000195', '+351 912 345 678', 'ana@exemplo.com.br'])
     expect(pixKeyMeant(key)).toBe(key);
+});
+
+test('only what a bank can know passes as a Pix key', () => {
+  const random = '123E4567-e89b-42d3-a456-426614174000';
+  for (const key of [
+    '123.456.789-09',
+    '81 99999-0000',
+    '+351 912 345 678',
+    'Ana@exemplo.com.br',
+    '12.345.678/0001-95',
+    '12.abc.345/01de-35',
+    random,
+  ])
+    expect(isPixKey(key), key).toBe(true);
+  for (const key of [
+    'pergunte',
+    'não tenho',
+    '123.456.789-00',
+    '12345678901',
+    '12.ABC.345/01DE-36',
+    '00000000000000',
+    'joão@exemplo',
+    random.slice(1),
+  ])
+    expect(isPixKey(key), key).toBe(false);
+  expect(readPix(pixPayload('12.abc.345/01de-35', 'Ana', 'Recife'))).toMatchObject({ pixKey: '12ABC34501DE35' });
 });
 
 test('outside the demo town no charge counts as paid by itself', async ({ account, changeTown }) => {

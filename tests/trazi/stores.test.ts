@@ -215,12 +215,12 @@ test('a charge by Pix is a code that banks and cameras read', async ({ resident 
   const make = page.getByRole('button', { name: 'Gerar Pix' });
   await make.click();
   await expect(page.getByText('Informe a chave Pix.')).toBeVisible();
-  await page.getByLabel('Chave Pix (CPF').fill('123.456.789-00');
+  await page.getByLabel('Chave Pix (CPF').fill('123.456.789-09');
   await page.getByLabel('Nome do beneficiário').fill('Pão & Açúcar');
   await page.getByLabel('Valor (R$) — opcional').fill('1.000,50');
   await make.dblclick();
   const code = await page.getByLabel('Código Pix').inputValue();
-  expect(parsePix(code)).toMatchObject({ pixKey: '12345678900', merchantName: 'Pao Acucar', transactionAmount: 1000.5 });
+  expect(parsePix(code)).toMatchObject({ pixKey: '12345678909', merchantName: 'Pao Acucar', transactionAmount: 1000.5 });
   prepareZXingModule({
     overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer as ArrayBuffer },
   });
