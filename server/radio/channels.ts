@@ -7,6 +7,7 @@ import { cities, cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { mayModerate, roleIn } from '../conversations/rooms/groups';
 import { groups } from '../conversations/schema';
+import { randomToken } from '../core/columns';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { groupRadios, radioNeighborhoods, radioRestrictions, radioRoomMembers, radioRooms } from './schema';
@@ -164,5 +165,11 @@ export function moderates(account: Account, key: string) {
 }
 
 export const isRestriction = (key: string, sub: string) => and(eq(radioRestrictions.channel, key), eq(radioRestrictions.account_sub, sub));
+
+/** After somebody was blocked: the link that they have would let them in again. */
+export function renewInvitation(key: string) {
+  const { kind, id } = parseKey(key);
+  if (kind === 'sala') db.update(radioRooms).set({ invite_token: randomToken() }).where(eq(radioRooms.id, id)).run();
+}
 
 export const restrictionOf = (key: string, sub: string) => restrictionAt.get({ key, sub });

@@ -163,7 +163,7 @@ test('a room is for those whom its owner invites, until the owner sends them awa
   expect(await press()).toMatchObject({ vez: true });
   expect(await moderate(ana, 'bloquear', beto.eu)).toMatchObject({ falanteSub: null, ouvintes: [{ sub: ana.eu }] });
   await beto.hear(({ tipo }) => tipo === 'expulso');
-  await beto.post('/api/radio/convite/aceitar', { token });
+  expect((await beto.post('/api/radio/convite/aceitar', { token })).status, 'the link that they had').toBe(404);
   expect(await beto.signal(enter)).toMatchObject({ status: 403, error: 'Você foi bloqueado deste canal por um moderador.' });
   expect((await beto.signal({ ...enter, canal: canal.replace(':', ':0') })).status).toBe(404); // the room has no second name
 
@@ -173,7 +173,8 @@ test('a room is for those whom its owner invites, until the owner sends them awa
     return ((await reply.json()) as CanaisRadio).salas.map(({ chave }) => chave);
   };
   expect(await roomsOf(beto)).toEqual([]);
-  await moderate(ana, 'liberar', beto.eu);
+  const { url } = await ana.post<{ url: string }>('/api/radio/convite', { canal });
+  await beto.post('/api/radio/convite/aceitar', { token: new URL(url).searchParams.get('convite') });
   expect(await roomsOf(beto)).toEqual([canal]);
   expect((await beto.post('/api/radio/favorito', { canal, ativo: true })).status).toBe(200);
   await beto.signal(enter);

@@ -1,7 +1,7 @@
 import { $, must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { abrirSheetAcoes } from '../../shell/sheet';
+import { abrirSheetAcoes, confirmarAcao } from '../../shell/sheet';
 import { avatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
 import { countListeners } from '../cards/status';
@@ -116,9 +116,18 @@ export function wireModeration() {
         : { id: 'silenciar', rotulo: 'Silenciar', desc: 'Continua ouvindo, mas não fala neste canal.' },
       { id: 'bloquear', rotulo: 'Bloquear', desc: 'Sai do canal e não entra mais.', perigo: true },
     ]);
+    if (choice === 'bloquear' && !(await confirmBlock(listener))) return;
     if (choice) await moderar(choice as 'liberar' | 'silenciar' | 'bloquear', listener.sub);
   });
 }
+
+/** It stands right below "Silenciar", and only a room's next invitation takes it back. */
+const confirmBlock = ({ nome }: Ouvinte) =>
+  confirmarAcao(`Bloquear ${nome || 'esta pessoa'}?`, 'Bloquear', {
+    desc: estado.canal?.startsWith('sala:')
+      ? 'Sai da sala, e só volta com um convite novo. Os links de convite que você já mandou deixam de valer.'
+      : 'Sai do canal e não entra mais. Não dá para desfazer.',
+  });
 
 /** Counts the running turn: how long it has lasted, and what is left of the member's own. */
 export function startSpeakingClock() {
