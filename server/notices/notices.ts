@@ -195,10 +195,17 @@ export function deleteUnreadNotices(to: string, entity: Notice['entity'], id: nu
     .run();
 }
 
-/** For what is over or gone: nobody goes on reading what it said, or where somebody went. Read notices go as well. */
-export function deleteNotices(entity: Notice['entity'], id: number, kind?: NoticeKind) {
+/** For what is over or gone: nobody goes on reading what it said, or where somebody went. Read notices go as well; with `to`, theirs alone. */
+export function deleteNotices(entity: Notice['entity'], id: number, kind?: NoticeKind, to?: string) {
   db.delete(notices)
-    .where(and(eq(notices.entity, entity), eq(notices.entity_id, id), kind && eq(notices.kind, kind)))
+    .where(
+      and(
+        eq(notices.entity, entity),
+        eq(notices.entity_id, id),
+        kind && eq(notices.kind, kind),
+        to ? eq(notices.recipient_sub, to) : undefined,
+      ),
+    )
     .run();
 }
 

@@ -130,6 +130,14 @@ test('an unanswered ride keeps its driver from nobody, and one person does not f
   expect(await offered(), 'while the first still has the time to answer').not.toContain(code);
   await expect.poll(offered, 'once that has passed').toEqual([code]);
   await expect.poll(offered, 'and then it goes round').not.toContain(code);
+  const callsToDriver = async () => {
+    const { notifications } = await (await fetch(`${town.url}/api/notifications`, { headers: { cookie: driver.cookie } })).json();
+    return notifications.flatMap(({ kind, id }: { kind: string; id: number }) => (kind === 'ride_offer' ? [id] : []));
+  };
+  const calls = await callsToDriver();
+  await changeTown('UPDATE ride_offers SET round = 10;');
+  await expect.poll(callsToDriver, 'after some rounds their phone rings again').not.toEqual(calls);
+  expect(await callsToDriver(), 'one place in the bell for each ride').toHaveLength(calls.length);
   await post(ana, `rides/${first.code}/cancel`);
   const anew = (await post(ana, 'rides', request)).ride;
   expect(anew, 'whoever cancels and asks anew has no driver before those who wait').toMatchObject({ offerSemMotorista: true });

@@ -84,6 +84,7 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
       .onConflictDoUpdate({ target: [courierCalls.delivery_id, courierCalls.courier_sub], set: { wave, called_at: now } })
       .run();
     const about = { entity: 'store', entity_id: order.id, text: words`Pedido ${codeWords(order.code)}`, quote: store.nome } as const;
+    deleteNotices('store', order.id, 'delivery_call', courier_sub); // however often it calls, it takes one place in their bell
     if (owner) notify(courier_sub, 'delivery_call', owner, about);
   }
   db.update(deliveries)

@@ -20,6 +20,9 @@ const MAX_SEARCH_MS = 2 * HOUR_MS;
 /** Hides whose notification it is, also from whoever looks into it. */
 const TAG_KEY = randomBytes(32);
 
+/** After so many rounds, a driver who did not answer is called once more: where one person drives, that is every five minutes. */
+const ROUNDS_UNTIL_RECALL = 10;
+
 const NO_OFFER = { offered_to: null, offer_expires_at: null };
 
 /** A city's drivers who can be asked now. */
@@ -57,7 +60,8 @@ export function offerToNext(ride: Ride, { onlyNew = false, free = driversToAsk(r
     .values({ ride_id: ride.id, driver_sub: driver.sub, round })
     .onConflictDoUpdate({ target: [rideOffers.ride_id, rideOffers.driver_sub], set: { round, offered_at: Date.now() } })
     .run();
-  if (round === 1) {
+  if (round % ROUNDS_UNTIL_RECALL === 1) {
+    deleteNotices('offer', ride.id, 'ride_offer', driver.sub); // however often it calls, it takes one place in their bell
     const [from, to] = [
       areaWords({ lat: ride.origin_lat, lng: ride.origin_lng }),
       areaWords({ lat: ride.destination_lat, lng: ride.destination_lng }),
