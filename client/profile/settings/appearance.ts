@@ -3,6 +3,7 @@ import { chooseCity, cidadeLabel, fillCitySelect, onCity } from '../../shell/cit
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
+import { state } from '../../shell/state';
 import { setTheme } from '../../shell/ui/theme';
 import { part } from './view';
 
@@ -22,7 +23,9 @@ export function cfgMarcarTema() {
 
 const cityButton = part('settings-city');
 
-onCity(() => (part('settings-city-name').textContent = cidadeLabel(defaultCity())));
+const showDefaultCity = () => (part('settings-city-name').textContent = cidadeLabel(defaultCity()));
+onCity(showDefaultCity);
+if (state.cities.length) showDefaultCity(); // else the list is still to come, and \`onCity\` reports it
 
 cityButton.addEventListener('click', () => {
   const field = element(html`<span class="field"><select aria-label="Cidade padrão"></select></span>`);
