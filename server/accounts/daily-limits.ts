@@ -15,6 +15,8 @@ type Action = (typeof dailyUses.$inferSelect)['action'];
 const ACTIONS: Record<Action, { rotulo: string; perDay: number; refusal: string }> = {
   post: { rotulo: 'Publicações', perDay: settings.postsPerDay, refusal: 'publicações' },
   clip: { rotulo: 'Clipes no Rivir', perDay: settings.clipsPerDay, refusal: 'clipes' },
+  /** What connected feeds and channels bring in: a busy one leaves its member's own posts alone. */
+  import: { rotulo: 'Trazidas de feeds e canais', perDay: settings.postsPerDay, refusal: 'publicações trazidas de fora' },
 };
 
 const BADGE_FACTOR = 5;
@@ -39,7 +41,7 @@ export function requireNewcomerLimit(account: Account, action: Action | 'ad') {
   for (const limit of newcomerLimits) limit.require(account, { about: action });
 }
 
-/** Counts one more of today's posts or clips, and refuses the one that is too many. Inside `write`: a refused post does not count. */
+/** Counts one more of what was published today, and refuses the one that is too many. Inside `write`: a refused post does not count. */
 export function requireDailyLimit(account: Account, action: Action) {
   const { usado, limite } = usageOf(account, action);
   if (usado >= limite)

@@ -205,7 +205,7 @@ export const dailyUses = sqliteTable(
   'daily_uses',
   {
     account_sub: accountRef(),
-    action: text({ enum: ['post', 'clip'] }).notNull(),
+    action: text({ enum: ['post', 'clip', 'import'] }).notNull(),
     /** In Brazil: "2026-12-26". */
     day: text().notNull(),
     used: integer().notNull(),

@@ -136,6 +136,31 @@ test('a feed may be odd, and holds nobody up', async ({ account, outside, town }
   expect((await send(ana, '', `${outside.url}/page`)).error).toContain('Não achamos um feed');
 });
 
+test.describe('with one post a day', () => {
+  test.use({ settings: ({ outside }, use) => use({ ...outside.settings, POSTS_PER_DAY: '1' }) });
+
+  test('a channel’s video comes with its picture and its text, in whatever encoding, and leaves its member’s own post alone', async ({
+    account,
+    outside,
+  }) => {
+    const ana = await account('Ana');
+    const picture = await sharp({ create: { width: 480, height: 360, channels: 3, background: '#3c4' } })
+      .jpeg()
+      .toBuffer();
+    outside.pages['/capa.jpg'] = () => ({ headers: { 'content-type': 'image/jpeg' }, body: picture });
+    const video = (id: number) => `<entry><id>${id}</id><title>Líder na pesquisa</title><media:group><media:thumbnail url="/capa.jpg"/>
+      <media:description>A eleição, ${id}</media:description></media:group></entry>`;
+    const feed = `<feed xmlns="http://www.w3.org/2005/Atom" xmlns:media="http://search.yahoo.com/mrss/"><title>Canal</title>${video(1)}${video(2)}</feed>`;
+    outside.pages['/videos'] = () => ({ body: Buffer.from(feed, 'latin1') });
+    await send(ana, '', `${outside.url}/videos`);
+    const { posts } = await (await ana.context.request.get('/api/feed?city=recife-pe')).json();
+    expect(posts).toMatchObject([{ body: 'Líder na pesquisa\n\nA eleição, 2\n\nFonte: Canal', media_type: 'image' }]);
+    const own = await ana.context.request.post('/api/posts', { data: { body: 'Bom dia' } });
+    expect(own.status(), await own.text()).toBe(200);
+    expect((await state(ana)).fontes).toMatchObject([{ erro: expect.stringContaining('trazidas de fora') }]);
+  });
+});
+
 test.describe('a connected feed', () => {
   test.use({ settings: ({ outside }, use) => use({ ...outside.settings, FEED_MINUTES: '0.001' }) });
 

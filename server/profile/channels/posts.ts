@@ -83,7 +83,7 @@ export async function publishPartnerPost<Reply>(
       const author = getAccount(channel.account_sub);
       const now = db.select().from(partnerPosts).where(eq(partnerPosts.id, post.id)).get();
       if (!author || author.blocked || now?.status !== post.status) throw new Refusal(409, 'Esta publicação não espera mais.');
-      requireDailyLimit(author, 'post');
+      requireDailyLimit(author, 'import');
       const body = [post.body.slice(0, MAX_BODY).toWellFormed(), originalAddress(channel, post)].filter(Boolean).join('\n\n');
       const { id } = createPost({ author_sub: author.id, city: author.city, source_name: channel.name, body, ...media });
       updatePost(post.id, { status: 'published', post_id: id });

@@ -93,5 +93,7 @@ export function decodeText({ headers, body }: Pick<Fetched, 'headers' | 'body'>)
       if (name) return new TextDecoder(name, { fatal: true }).decode(body);
     } catch {} // nobody knows it, or the server says "utf-8" of whatever it sends
   }
-  return new TextDecoder().decode(body);
+  const text = new TextDecoder().decode(body);
+  // Not one accent was UTF-8: then it is what older systems write, and call by no name.
+  return text.includes('\ufffd') && !/[^\0-\x7f\ufffd]/.test(text) ? new TextDecoder('windows-1252').decode(body) : text;
 }

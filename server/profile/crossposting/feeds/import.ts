@@ -22,7 +22,7 @@ const MAX_PAST_ITEMS = 10;
 /** Longer than any pause between two readings. */
 const UNREAD_MS = 2 * DAY_MS;
 const SUMMARY_LENGTH = 280;
-/** When the day's posts are used up, the rest waits. */
+/** When the day's share is used up, the rest waits. */
 const LIMIT_PAUSE_MS = 6 * HOUR_MS;
 const MAX_PICTURES = 20;
 /** Many feeds bring only a thumbnail, which a post would blow up. */
@@ -156,10 +156,10 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
   });
 }
 
-/** Counts one more of the author's posts for today; gives the refusal's words where there may be no more. */
+/** Counts one more of what came in for the author today; gives the refusal's words where there may be no more. */
 function limitReached(author: Account) {
   try {
-    requireDailyLimit(author, 'post');
+    requireDailyLimit(author, 'import');
     return '';
   } catch (error) {
     if (error instanceof Refusal) return error.message;

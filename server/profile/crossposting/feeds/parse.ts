@@ -65,7 +65,7 @@ export async function parseDocument({ url, ...document }: Fetched): Promise<Feed
 const readEntry = ({ id, title, summary, content, links = [], media }: AtomEntry): RawItem => ({
   id,
   title: title?.value,
-  texts: [summary?.value, content?.value],
+  texts: [summary?.value, content?.value, descriptionOf(media)],
   link: (links.find(({ rel = 'alternate' }) => rel === 'alternate') ?? links[0])?.href,
   images: [...picturesOf(media), links.find(({ rel, type }) => rel === 'enclosure' && type?.startsWith('image/'))?.href],
 });
@@ -73,7 +73,7 @@ const readEntry = ({ id, title, summary, content, links = [], media }: AtomEntry
 const readRssItem = ({ guid, title, description, content, link, enclosures = [], media }: RssItem): RawItem => ({
   id: guid?.value,
   title,
-  texts: [description, content?.encoded],
+  texts: [description, content?.encoded, descriptionOf(media)],
   link: link ?? (guid?.isPermaLink === false ? undefined : guid?.value),
   images: [...picturesOf(media), enclosures.find(({ type }) => type?.startsWith('image/'))?.url],
 });
@@ -85,12 +85,22 @@ const readRdfItem = ({ title, description, link }: Pick<RssItem, 'title' | 'desc
   images: [],
 });
 
+type Media = RssItem['media'];
+
+/** A channel's video has its picture and its text in a group, and often nowhere else. */
+const layersOf = (media: Media) => [media, ...(media?.groups ?? [])];
+
+const descriptionOf = (media: Media) => layersOf(media).find((layer) => layer?.description)?.description?.value;
+
 /** The media that an item names, the widest picture first. */
-function picturesOf(media: RssItem['media']) {
+function picturesOf(media: Media) {
   const isPicture = ({ url = '', type, medium }: { url?: string; type?: string; medium?: string }) =>
     medium === 'image' || type?.startsWith('image/') || /\.(jpe?g|png|webp)(\?|$)/i.test(url);
-  const pictures = (media?.contents ?? []).filter(isPicture).sort((one, other) => (other.width ?? 0) - (one.width ?? 0));
-  return [pictures[0]?.url, media?.thumbnails?.[0]?.url];
+  const pictures = layersOf(media)
+    .flatMap((layer) => layer?.contents ?? [])
+    .filter(isPicture)
+    .sort((one, other) => (other.width ?? 0) - (one.width ?? 0));
+  return [pictures[0]?.url, layersOf(media).find((layer) => layer?.thumbnails)?.thumbnails?.[0]?.url];
 }
 
 const oneLine = (markup = '') => plainText(markup).replace(/\s+/g, ' ');
