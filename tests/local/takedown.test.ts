@@ -47,7 +47,7 @@ test('an event, an ad and a creator leave with the post that the staff remove, a
   }
   expect(await listed()).toEqual([0, 0, 0, 0]);
   expect((await ana.context.request.post(`${sold.path}/tickets`, { data: { count: 1 } })).status()).toBe(409);
-  expect(await notices(beto)).toEqual([code]);
+  expect(await notices(beto), 'saved, and then void').toEqual([code, code]);
   expect((await notices(ana)).sort()).toEqual([
     'Anúncio de profissional removido',
     expect.stringMatching(/^Evento de .* removido$/),
