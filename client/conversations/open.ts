@@ -6,8 +6,9 @@ import { state } from '../shell/state';
 import type { ConvAbertura } from './records';
 import { prToast } from './toasts';
 
-/** Goes to the conversation with somebody, which the server creates the first time. Resolves with whether it did. */
-export async function abrirPapoCom(sub: string | undefined, place = rememberPlace()) {
+/** Goes to the conversation with somebody, which the server creates the first time. Resolves with whether it did. `from` is where they tapped. */
+export async function abrirPapoCom(sub: string | undefined, from?: string) {
+  const place = rememberPlace(undefined, from);
   if (!sub) return false;
   if (!state.user) {
     void showSignInHint('papo');

@@ -1,6 +1,5 @@
 import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
-import { rememberPlace } from '../shell/place';
 import { forMembers } from '../shell/session';
 import { withBusyButton } from '../shell/ui/busy-button';
 
@@ -42,9 +41,9 @@ export const conversations: Feature = {
   taps: {
     // Any button of any feature opens a conversation by this attribute.
     '[data-papo-sub]': async () => {
-      const place = rememberPlace(); // the code may come late, too
+      const { pathname, search } = location; // the code may come late, too
       const { abrirPapoCom } = await import('./open');
-      return (button) => withBusyButton(button as HTMLButtonElement, () => abrirPapoCom(button.dataset.papoSub, place));
+      return (button) => withBusyButton(button as HTMLButtonElement, () => abrirPapoCom(button.dataset.papoSub, pathname + search));
     },
     '#btn-notifs': async () => (await import('./notices/bell')).openNotifPanel,
   },

@@ -31,8 +31,7 @@ addEventListener('input', (event) => (lastInput = event), true);
  * Remembers where somebody taps something whose answer may take half a minute. Whoever has gone on by then is told where they are,
  * with a link, and is left there. What is still typed in the `form` that was sent is no sign of that.
  */
-export function rememberPlace(form?: HTMLElement) {
-  const address = location.pathname + location.search;
+export function rememberPlace(form?: HTMLElement, address = location.pathname + location.search) {
   const inputBefore = lastInput;
   const isLeft = () => location.pathname + location.search !== address;
   const isWriting = () => lastInput !== inputBefore && !form?.contains(lastInput?.target as Node);

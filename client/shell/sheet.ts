@@ -1,4 +1,3 @@
-import { DOUBLE_TAP_MS } from './dom/double-tap';
 import { openLayer } from './dom/layers';
 import { $, must } from './dom/query';
 import { element, html, type Markup } from './html';
@@ -39,19 +38,9 @@ export function openSheet(title: string, content: Markup) {
   current = sheet;
   document.body.append(sheet);
   showSheet(sheet);
-  ignoreDoubleTap(sheet);
   // It slides away first. A timer, because frames and transitions stand still in a background tab.
   sheet.addEventListener('close', () => window.setTimeout(() => sheet.remove(), 300));
   return sheet;
-}
-
-/** The second click of a mouse must not confirm what the first one has asked for: the answer may open under it. */
-function ignoreDoubleTap(sheet: HTMLElement) {
-  const answers = sheet.querySelectorAll<HTMLElement>('.danger, .ask-text .btn');
-  for (const { style } of answers) style.pointerEvents = 'none';
-  window.setTimeout(() => {
-    for (const { style } of answers) style.pointerEvents = '';
-  }, DOUBLE_TAP_MS);
 }
 
 /** A question over the page with a few answers: gives the `id` of the chosen one, or null. */

@@ -66,7 +66,9 @@ test('the second tap of a double tap answers no question, and reaches nothing be
   await page.goto('/sheets');
   await page.evaluate(
     await bundle(`
+      import { closeOnOutsideTap } from './shell/dom/dialogs';
       import { abrirSheetAcoes } from './shell/sheet';
+      closeOnOutsideTap();
       window.answers = [];
       const ask = () => abrirSheetAcoes('Opções', [{ id: 'silenciar', rotulo: 'Silenciar' }]).then((answer) => answers.push(answer));
       document.querySelector('button').addEventListener('click', ask);
@@ -87,6 +89,13 @@ test('the second tap of a double tap answers no question, and reaches nothing be
   await doubleTap();
   await expect(sheet).toBeHidden();
   expect(await page.evaluate('answers')).toEqual([null, 'silenciar']);
+
+  await page.mouse.dblclick(x + 40, y + 20, { delay: 60 });
+  await page.waitForTimeout(600);
+  expect(await page.evaluate('answers')).toEqual([null, 'silenciar']);
+  await page.mouse.dblclick(x + 40, y + 20, { delay: 60 });
+  await expect(sheet).toBeHidden();
+  expect(await page.evaluate('answers')).toEqual([null, 'silenciar', 'silenciar']);
 });
 
 test('a sheet follows a finger on its handle, and closes when it is dragged far enough', async ({ guest }) => {

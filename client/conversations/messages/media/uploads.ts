@@ -1,4 +1,4 @@
-import { unsentFilesOf } from '../../../shell/device/unsent-files';
+import { unsentFilesOf } from '../../../shell/device/kept-files';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { state } from '../../../shell/state';

@@ -1,5 +1,4 @@
 import { showSignInHint } from '../../../shell/account/guest';
-import { DOUBLE_TAP_MS } from '../../../shell/dom/double-tap';
 import { $, must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { resend } from '../../../shell/net/reachable';
@@ -19,7 +18,6 @@ import './viewer.css';
 /** The object URL of the open medium. */
 let prViewerUrl = '';
 let download: AbortController | undefined;
-let openedAt = 0;
 
 const viewer = element<HTMLDialogElement>(html`
   <dialog id="pr-media-viewer" aria-label="Visualização única">
@@ -29,10 +27,8 @@ const viewer = element<HTMLDialogElement>(html`
   </dialog>`);
 const body = must('#pr-mv-body', viewer);
 document.body.append(viewer);
-viewer.addEventListener('click', ({ target, timeStamp }) => {
-  // The second click of a double click lands beside the medium, which closing destroys.
-  const isBeside = (target === viewer || target === body) && timeStamp - openedAt > DOUBLE_TAP_MS;
-  if (isBeside || (target as Element).closest('[data-close]')) viewer.close();
+viewer.addEventListener('click', ({ target }) => {
+  if (target === viewer || target === body || (target as Element).closest('[data-close]')) viewer.close();
 });
 viewer.addEventListener('close', fecharPrViewer);
 
@@ -54,7 +50,6 @@ export async function openPrMediaViewer(messageId: number, kind?: string, name =
   const { signal } = download;
   put(body, html`<p>Abrindo…</p>`);
   showSheet(viewer);
-  openedAt = performance.now();
   viewer.focus(); // its first button destroys what opens: a second press of Enter must not
 
   const result = await fetchAsShown(`/api/dm/messages/${encodeURIComponent(messageId)}/media`, { signal })
