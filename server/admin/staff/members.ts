@@ -73,7 +73,8 @@ function returnStaffName(sub: string) {
   const username = mayBear(account.username) ? account.username : newHandle('', '');
   const name = mayBear(account.name) ? account.name : username;
   db.update(accounts).set({ name, username }).where(eq(accounts.id, sub)).run();
-  notify(sub, 'renamed', NETWORK, { text: words`Você saiu da equipe. Escolha outro nome no seu perfil` });
+  const signIn = username === account.username ? words`` : words`. Seu @, com que você entra, também é outro`;
+  notify(sub, 'renamed', NETWORK, { text: words`Você saiu da equipe. Escolha um nome no seu perfil${signIn}` });
 }
 
 export const staffMemberRoutes = new Hono()
