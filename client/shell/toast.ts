@@ -10,8 +10,11 @@ let hideTimer = 0;
 const bars = document.createElement('div');
 bars.className = 'toasts';
 
-/** Shows a toast about what just happened. Give a longer text more time. */
-export function avisoRapido(text: string, durationMs = 1800) {
+const MIN_SHOWN_MS = 1800;
+const MS_PER_LETTER = 60;
+
+/** Shows a toast about what just happened, for as long as it takes to read. */
+export function avisoRapido(text: string, durationMs = Math.max(MIN_SHOWN_MS, text.length * MS_PER_LETTER)) {
   if (!corner.isConnected) document.body.append(corner);
   corner.hidePopover();
   corner.style.setProperty('--bars', `${bars.offsetHeight && bars.offsetHeight + BAR_GAP_PX}px`); // above them, so that their buttons stay free
