@@ -152,7 +152,12 @@ const eventItem = ({ titulo, tipo, quando, local, interessados }: CidadeResumo['
     href: '/eventos',
     ico: dateTile(quando),
     titulo,
-    detalhe: joined(tipo, eventStart(quando), local, interessados > 0 && `${interessados} confirmaram`),
+    detalhe: joined(
+      tipo,
+      eventStart(quando),
+      local,
+      interessados > 0 && `${interessados} ${interessados === 1 ? 'confirmou' : 'confirmaram'}`,
+    ),
   });
 
 const proItem = ({ nome, verificado, avatar, titulo, categoria, bairro, nota, avaliacoes }: CidadeResumo['profissionais'][number]) =>
@@ -160,7 +165,11 @@ const proItem = ({ nome, verificado, avatar, titulo, categoria, bairro, nota, av
     href: '/profissionais',
     ico: pictureOf(avatar, 'wrench', 'pros'),
     titulo: `${nome}${verificado ? ' ✓' : ''}`,
-    detalhe: joined(titulo || categoria, bairro, avaliacoes > 0 && `${nota.toFixed(1)} · ${avaliacoes} avaliações`),
+    detalhe: joined(
+      titulo || categoria,
+      bairro,
+      avaliacoes > 0 && `${nota.toFixed(1)} · ${avaliacoes} ${avaliacoes === 1 ? 'avaliação' : 'avaliações'}`,
+    ),
   });
 
 const brands = (city: string, all: Marca[]) => html`

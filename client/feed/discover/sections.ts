@@ -124,7 +124,11 @@ async function descubraEventos() {
     descubraLinha(
       '📅',
       title,
-      joinParts(`${past.length ? 'Aconteceu ' : ''}${eventStart(starts_at)}`, place, interested > 0 && `${interested} confirmados`),
+      joinParts(
+        `${past.length ? 'Aconteceu ' : ''}${eventStart(starts_at)}`,
+        place,
+        interested > 0 && `${interested} ${interested === 1 ? 'confirmado' : 'confirmados'}`,
+      ),
       '/eventos',
     ),
   )}`;

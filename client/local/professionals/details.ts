@@ -58,7 +58,7 @@ const details = (pro: Profissional) => {
       ${proAvatar(name, avatarUrl, `large ${isCompany ? 'thing' : ''}`)}
       <h2 id="pro-detalhes-nome"><bdi>${name}</bdi>${verified && badgeIco('azul')}</h2>
       <p>${title || categoryLabel(category)}</p>
-      <p class="meta">${ratingLine(pro.rating, pro.reviewsCount, `${pro.reviewsCount} avaliações`)}${pro.sub !== state.user?.sub && html` · <a class="link" href="/loja/${encodeURIComponent(pro.sub)}">Avaliar</a>`}</p>
+      <p class="meta">${ratingLine(pro.rating, pro.reviewsCount, `${pro.reviewsCount} ${pro.reviewsCount === 1 ? 'avaliação' : 'avaliações'}`)}${pro.sub !== state.user?.sub && html` · <a class="link" href="/loja/${encodeURIComponent(pro.sub)}">Avaliar</a>`}</p>
       <p class="tags">
         ${verified && html`<span class="tag">✓ Selo de Confiança Ativo</span>`}
         <span class="tag">${isCompany ? (verified ? '🏢 Empresa Verificada' : '🏢 Empresa') : '📍 Atende na região'}</span>
