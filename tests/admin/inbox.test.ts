@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import type { Route } from '@playwright/test';
-import { type Account, expect, test } from '../support/fixtures';
+import { type Account, expect, signIn, test } from '../support/fixtures';
 
 test.use({ demo: true });
 
@@ -20,7 +20,7 @@ const messagesOf = async ({ context }: Account, id: number) =>
     sender_sub: string;
   }[];
 
-test('a question to the network is answered by the staff, as the network', async ({ account, staff }, info) => {
+test('a question to the network is answered by the staff, as the network', async ({ account, staff, changeTown }, info) => {
   const ana = await account('Ana Pergunta');
   const id = await writeToNetwork(ana, 'Como troco de cidade?');
   const { page } = await staff('gerente');
@@ -33,6 +33,12 @@ test('a question to the network is answered by the staff, as the network', async
 
   const field = page.getByRole('textbox', { name: 'Mensagem' });
   await field.fill('Toque no nome da cidade, no alto.');
+  await changeTown('UPDATE sessions SET staff_until = 1');
+  await page.getByRole('button', { name: 'Atualizar', exact: true }).first().click();
+  await signIn(page, 'gerente', 'vorale123');
+  await page.getByRole('tab', { name: 'Devu Vave' }).click();
+  await page.locator('#papo-lista').getByRole('button', { name: 'Ana Pergunta' }).click();
+  await expect(field, 'begun before the sign-in ended').toHaveValue('Toque no nome da cidade, no alto.');
   await field.press('Enter');
   await expect(page.locator('#papo-msgs')).toContainText('Toque no nome da cidade, no alto.');
   await expect(field).toHaveValue('');

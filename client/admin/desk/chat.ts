@@ -3,6 +3,7 @@ import { html, put } from '../../shell/html';
 import { fetchAsShown, RequestFailure } from '../../shell/request';
 import { onSubmit } from '../../shell/ui/submit';
 import { onAction } from '../frame/actions';
+import { keepAnswers } from '../frame/answers';
 import { dataHora } from '../frame/format';
 import { showFailure } from '../frame/forms';
 import { nothing } from '../frame/pieces';
@@ -18,11 +19,10 @@ interface Papo {
 const card = must('#trazi-papo-card');
 const messages = must('#trazi-papo-msgs');
 const input = must<HTMLInputElement>('#trazi-papo-input');
+const answers = keepAnswers(input, 'trazi');
 
 const papoAddress = (code: string) => `/api/trazi/partners/${encodeURIComponent(code)}/papo`;
 
-/** What was begun for somebody else waits there. */
-const drafts = new Map<string, string>();
 /** The registration that was tapped last: an earlier one's late reply changes nothing. */
 let wanted = '';
 
@@ -31,9 +31,8 @@ export async function abrirPapoTrazi(code: string) {
   try {
     const { mensagens } = await api<Papo>(papoAddress(code));
     if (wanted !== code) return;
-    if (traziEstado.papo) drafts.set(traziEstado.papo, input.value);
     traziEstado.papo = code;
-    input.value = drafts.get(code) ?? '';
+    answers.show(code);
     card.hidden = false;
     must('#trazi-papo-titulo').textContent = code;
     must('#trazi-papo-nome').textContent = traziEstado.parceiros.find((one) => one.code === code)?.nome ?? '';
@@ -62,11 +61,8 @@ async function enviarPapoTrazi() {
   input.disabled = true;
   try {
     const { mensagens } = await api<Papo>(papoAddress(code), { method: 'POST', body: { texto } });
-    drafts.delete(code);
-    if (traziEstado.papo === code) {
-      input.value = '';
-      renderPapoTrazi(mensagens);
-    }
+    answers.drop(code);
+    if (traziEstado.papo === code) renderPapoTrazi(mensagens);
     toast('Mensagem enviada como Voralê.');
   } finally {
     input.disabled = false;
@@ -99,7 +95,6 @@ onAction('data-abrir-arquivo', async (id, button) => {
 
 must('#trazi-papo-fechar').addEventListener('click', () => {
   const code = traziEstado.papo ?? '';
-  drafts.set(code, input.value);
   card.hidden = true;
   traziEstado.papo = null;
   wanted = '';

@@ -8,6 +8,7 @@ import { withBusyButton } from '../../shell/ui/busy-button';
 import { retryBlock } from '../../shell/ui/retry';
 import { pode } from '../frame/access';
 import { onAction } from '../frame/actions';
+import { keepAnswers } from '../frame/answers';
 import { nothing } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
 import { toast } from '../frame/sheets';
@@ -25,14 +26,12 @@ interface Estado {
 
 export const papoEstado: Estado = { conversas: [], temMais: false, ativa: null, aberta: false };
 
-/** What was begun in each conversation and not sent. */
-const drafts = new Map<number, string>();
-
 const inbox = must('#papo');
 const title = must('#papo-titulo');
 const owner = must('#papo-dono');
 const log = must('#papo-msgs');
 const input = must<HTMLInputElement>('#papo-input');
+const answers = keepAnswers(input, 'papo');
 const send = must<HTMLButtonElement>('#papo-enviar');
 const attach = must<HTMLButtonElement>('#papo-anexar');
 
@@ -93,9 +92,8 @@ export function enableSending(enabled = papoEstado.aberta) {
  */
 export async function abrirPapo(id: number) {
   if (id !== papoEstado.ativa) {
-    if (papoEstado.ativa) drafts.set(papoEstado.ativa, input.value);
     papoEstado.ativa = id;
-    input.value = drafts.get(id) ?? '';
+    answers.show(id);
     enableSending(false);
     title.textContent = owner.textContent = '';
     put(log, nothing('Carregando…'));
@@ -132,9 +130,8 @@ async function enviarPapo() {
     send,
     async () => {
       await api(`/api/admin/papo/${id}`, { method: 'POST', body: { texto } });
-      drafts.delete(id);
+      answers.drop(id);
       if (id !== papoEstado.ativa) return;
-      input.value = '';
       if (!(await abrirPapo(id))) toast('Mensagem enviada.'); // or it would look lost, and be written again
     },
     (error) => toast(errorText(error, 'Não foi possível enviar a mensagem.')),

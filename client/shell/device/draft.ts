@@ -15,8 +15,8 @@ export interface Draft {
   drop(): void;
 }
 
-/** The storage key of something that belongs to the signed-in account. It is erased when that account leaves the device. */
-export const accountKey = (name: string) => `${PREFIX}${state.user?.sub}.${name}`;
+/** The storage key of something that belongs to an account, by default the signed-in one. It is erased when that leaves the device. */
+export const accountKey = (name: string, sub = state.user?.sub) => `${PREFIX}${sub}.${name}`;
 
 const readDraft = (name: string) => deviceStorage.getJson<{ key?: string; text?: string; rest?: unknown }>(accountKey(name)) ?? {};
 
