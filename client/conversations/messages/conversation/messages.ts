@@ -1,5 +1,6 @@
 import { must } from '../../../shell/dom/query';
 import { element, html } from '../../../shell/html';
+import { onNewDay } from '../../../shell/net/day';
 import { poll } from '../../../shell/net/poll';
 import { failureText, get, isMissing, isUnauthorized, post, refusalText } from '../../../shell/request';
 import { state } from '../../../shell/state';
@@ -38,6 +39,8 @@ export const outbox = createOutbox({
 });
 
 let pollNow: (() => Promise<void>) | undefined;
+onNewDay(() => prMarcarDias(box));
+
 /** Whether the box shows the server's answer, be it an empty conversation. */
 let loaded = false;
 
