@@ -61,7 +61,9 @@ interface Boosted {
 const THINGS: Record<Kind, (ref: string) => Boosted | undefined> = {
   market: (ref) => {
     const listing = listingOf(ref);
-    return listing && listing.status !== 'vendido' ? { owner_sub: listing.seller_sub, title: listing.title } : undefined;
+    return listing && !['vendido', 'recusado'].includes(listing.status)
+      ? { owner_sub: listing.seller_sub, title: listing.title }
+      : undefined;
   },
   video: (ref) =>
     db

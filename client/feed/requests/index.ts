@@ -24,9 +24,9 @@ const nextLoad = latest();
 let listedCity = '';
 onCity(() => listedCity !== state.city && $('main > :not([hidden]) .city-requests') && carregarPedidosDaCidade());
 
-/** Puts a box at the end of `place`. It shows itself once it is known that somebody looks for something. */
+/** Puts a box at the end of `place`, once. It shows itself when it is known that somebody looks for something. */
 export function addRequestsBox(place: HTMLElement, name: keyof typeof BOXES) {
-  $(`#${name}`)?.remove(); // the view may have been opened twice while this code came
+  if ($(`#${name}`)) return carregarPedidosDaCidade();
   add(
     place,
     html`
