@@ -104,11 +104,10 @@ async function report({ id }: Post) {
   avisoRapido(ok ? 'Denúncia enviada. Obrigado por cuidar da comunidade!' : 'Não foi possível denunciar.');
 }
 
-/** Elsewhere than in the feed the posts stay, and there it may be somebody who was muted before: then they are heard again. */
 async function muteAuthor({ author_sub }: Post) {
-  const { muted } = await post<{ muted: boolean }>(`/api/users/${encodeURIComponent(author_sub)}/mute`);
-  if (muted) announceHidden(author_sub);
-  avisoRapido(muted ? 'Pessoa silenciada. Para voltar a ver, abra Configurações.' : 'Os posts dessa pessoa voltam ao seu feed.');
+  await post(`/api/users/${encodeURIComponent(author_sub)}/mute`, { muted: true });
+  announceHidden(author_sub);
+  avisoRapido('Pessoa silenciada. Para voltar a ver, abra Configurações.');
 }
 
 async function blockAuthor({ id, author_sub }: Post) {

@@ -22,15 +22,9 @@ const LISTS = {
     empty: 'Ninguém silenciado.',
     action: 'Voltar a ver',
     load: async (signal: AbortSignal) => (await get<{ muted: ListedPerson[] }>('/api/users/muted', { signal })).muted,
-    remove: unmute,
+    remove: (sub: string) => post(`/api/users/${encodeURIComponent(sub)}/mute`, { muted: false }),
   },
 };
-
-/** The call toggles: somebody who is off the list already, as through another tab, would be muted again. */
-async function unmute(sub: string) {
-  const toggle = () => post<{ muted: boolean }>(`/api/users/${encodeURIComponent(sub)}/mute`);
-  if ((await toggle()).muted) await toggle();
-}
 
 /** Opens one of the lists over the settings. */
 export async function cfgAbrirLista(tipo: keyof typeof LISTS) {
