@@ -29,7 +29,8 @@ export interface TraziMe {
 // Quotes, addresses and routes
 
 export interface TraziQuote {
-  opcoes: { id: VeiculoTrazi; preco: number; etaMin: number; freteGratis?: boolean }[];
+  /** `etaMin` is missing where nobody drives such a vehicle now. */
+  opcoes: { id: VeiculoTrazi; preco: number; etaMin?: number; freteGratis?: boolean }[];
   /** Along the streets. */
   km?: number;
   freteGratis?: boolean;

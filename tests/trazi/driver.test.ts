@@ -213,7 +213,7 @@ test('somebody becomes a driver by an invitation, and one of the first', async (
   const { page } = await guest(AT_THE_WHEEL);
   const bia = await someone('Bia Rocha');
   await page.goto('/motorista?convite=%20jorge1');
-  await expect(page.getByText('Entre na sua conta para se cadastrar como motorista.')).toBeVisible();
+  await expect(page.getByText('Entre na sua conta para abrir seu painel ou se cadastrar como motorista.')).toBeVisible();
   await page.locator('#mc-entrar').click();
   await signIn(page, bia.user.email, 'segredo123');
   await expect(page.getByText('Convite do motorista JORGE1 aplicado.')).toBeVisible();

@@ -38,7 +38,8 @@ test('a ride from the request to the payment, step by step, for the right side a
   const quote = await get(ana, `quote?origemLat=${HERE.lat}&origemLng=${HERE.lng}&destinoLat=${THERE.lat}&destinoLng=${THERE.lng}`);
   const preco = quote.opcoes.find(({ id }: { id: string }) => id === 'carro').preco;
   expect((await post(ana, 'rides', { ...request, preco: preco - 1 })).error, 'at a price of yesterday').toMatch(/^O preço mudou/);
-  expect(await post(ana, 'rides', { ...request, destination: { lat: 0, lng: 0 } })).toMatchObject({ status: 400, campo: 'destino' });
+  for (const destination of [{ lat: 0, lng: 0 }, HERE])
+    expect(await post(ana, 'rides', { ...request, destination })).toMatchObject({ status: 400, campo: 'destino' });
   // Five taps on a slow line carry one key.
   const taps = await Promise.all(Array.from({ length: 5 }, () => post(ana, 'rides', { ...request, preco }, 'one-ride')));
   const [{ ride }] = taps as [{ ride: { code: string; pin: string; price: number } }];

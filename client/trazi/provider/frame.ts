@@ -1,5 +1,5 @@
 import { linkEntrar } from '../../shell/account/return';
-import { must } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { element, html, type Markup, put } from '../../shell/html';
 import { isUnauthorized, refusalText } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
@@ -82,13 +82,17 @@ export function fillPanel(view: HTMLElement, prefix: 'mot' | 'par', { title, abo
   };
 }
 
-/** The tabs of a panel: on a phone one part of it is on screen, on a wide window all of them. Gives what opens a part. */
+/**
+ * The tabs of a panel: on a phone one part of it is on screen, on a wide window all of them. Gives what opens a part; whoever is
+ * `returning` finds the one that they left.
+ */
 export function partTabs(view: HTMLElement, root: ParentNode) {
   const showPart = (part: string) => {
     view.dataset.part = part;
   };
   const selectTab = tabs<string>(must('.tabs', root), showPart);
-  return (part: string) => {
+  return (part: string, returning = false) => {
+    if (returning && $(`.tabs [data-tab="${view.dataset.part}"]`, root)) return;
     selectTab(part);
     showPart(part);
   };

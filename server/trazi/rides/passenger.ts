@@ -18,7 +18,7 @@ import { locateAddress } from '../../map/addresses';
 import { cityNear } from '../../map/cities';
 import { routeBetween } from '../../map/routes';
 import { words } from '../../notices/words';
-import { drivers } from '../drivers/schema';
+import { type Driver, drivers } from '../drivers/schema';
 import { quoteDelivery } from '../orders/prices';
 import { orderFields } from '../orders/request';
 import { vehicles } from './fares';
@@ -55,7 +55,9 @@ function minutesTo(origin: Point) {
     .map((driver) => ({ ...driver, ...roughPlace(driver) }))
     .sort((a, b) => distanceKm(a, origin) - distanceKm(b, origin));
   return (vehicle: (typeof vehicles)[number]) => {
-    const nearest = places.find(({ category }) => !category || category === vehicle);
+    const drivesIt = ({ category }: Pick<Driver, 'category'>) => !category || category === vehicle;
+    if (!free.some(drivesIt)) return;
+    const nearest = places.find(drivesIt);
     return nearest
       ? Math.max(2, Math.ceil(secondsBetween(nearest, origin, vehicle) / 60))
       : { moto: 12, economico: 22, carro: 18 }[vehicle];

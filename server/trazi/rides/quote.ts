@@ -29,8 +29,8 @@ export function pickupFee(fare: Fare, { km, minutes, pickupKm }: { km: number; m
   return withPickup.total_cents - fareOf(fare, { km, minutes, pickupKm: 0 }).total_cents;
 }
 
-/** Each vehicle that the staff has switched on; `minutesAway` says how long it needs to the passenger. */
-export function quoteRide(from: Point, to: Point, minutesAway: (vehicle: VeiculoTrazi) => number): TraziQuote {
+/** Each vehicle that the staff has switched on; `minutesAway` says how long it needs to the passenger, if anybody drives one. */
+export function quoteRide(from: Point, to: Point, minutesAway: (vehicle: VeiculoTrazi) => number | undefined): TraziQuote {
   const { km } = routeBetween(from, to);
   const offered = vehicles.filter((vehicle) => getFare(vehicle).corrida_ativa);
   const opcoes = offered.map((id) => ({ id, preco: priceRide(km, id).price_cents / 100, etaMin: minutesAway(id) }));

@@ -81,6 +81,9 @@ function requireMayBook(sub: string) {
   }
 }
 
+/** Nobody is driven less far: somebody has given one place twice. */
+const SAME_PLACE_KM = 0.03;
+
 export function requestRide(passenger: Account, { from, to, vehicle, origin, destination, km, scheduledAt, preco }: RideRequest) {
   const trust = trustOf(passenger.id, 'passageiro');
   if (trust.bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para pedir corridas.');
@@ -93,6 +96,8 @@ export function requestRide(passenger: Account, { from, to, vehicle, origin, des
   }
   const awaited = scheduledAt ? undefined : awaitedRideOf(passenger.id);
   if (awaited) throw new Refusal(409, 'Você já pediu uma corrida. Para pedir outra, cancele essa antes.', { corrida: awaited.code });
+  if (distanceKm(origin, destination) < SAME_PLACE_KM)
+    throw new Refusal(400, 'A partida e o destino são o mesmo lugar. Escolha outro destino.', { campo: 'destino' });
   const { duration_s, price_cents } = priceRide(km, vehicle);
   if (km > 300) throw new Refusal(400, 'Esse destino fica longe demais para uma corrida.', { campo: 'destino' });
   if (preco !== null && Math.round(preco * 100) !== price_cents) {

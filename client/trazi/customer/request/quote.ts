@@ -24,6 +24,8 @@ const STORAGE_KEY = 'trazi-veiculo';
 
 const traziPedido = {
   veiculo: 'moto' as VeiculoTrazi,
+  /** The passenger has picked it, now or for an earlier ride. */
+  escolhido: false,
   /** The last quote with a price in it. */
   cotacao: null as TraziQuote | null,
   /** One timer for all that changes the price: only the last change is asked for. */
@@ -45,13 +47,14 @@ export const quotedPrice = () => traziPedido.cotacao?.opcoes.find(({ id }) => id
 export const quotedDistance = () => (traziPedido.cotacao?.km ? `${traziPedido.cotacao.km.toFixed(1)} km` : '');
 
 export function restoreVehicle() {
-  traziPedido.veiculo = vehicleCalled(deviceStorage.get(STORAGE_KEY))?.id ?? traziPedido.veiculo;
+  const chosen = vehicleCalled(deviceStorage.get(STORAGE_KEY));
+  if (chosen) Object.assign(traziPedido, { veiculo: chosen.id, escolhido: true });
 }
 
 export function traziEscolherVeiculo(id: string) {
   const vehicle = vehicleCalled(id);
   if (!vehicle) return;
-  traziPedido.veiculo = vehicle.id;
+  Object.assign(traziPedido, { veiculo: vehicle.id, escolhido: true });
   deviceStorage.set(STORAGE_KEY, vehicle.id);
   traziDesenharVeiculos();
 }
@@ -65,7 +68,11 @@ export function traziDesenharVeiculos() {
   const { cotacao } = traziPedido;
   const optionOf = (id: VeiculoTrazi) => cotacao?.opcoes.find((option) => option.id === id);
   const shown = TRAZI_VEICULOS_CLIENTE.filter(({ id }) => !cotacao || optionOf(id));
-  if (shown[0] && !shown.some(({ id }) => id === traziPedido.veiculo)) traziPedido.veiculo = shown[0].id;
+  const isDriven = ({ id }: { id: VeiculoTrazi }) => !cotacao || !!optionOf(id)?.etaMin;
+  const current = shown.find(({ id }) => id === traziPedido.veiculo);
+  const driven = shown.find(isDriven);
+  if (!current || (!traziPedido.escolhido && driven && !isDriven(current)))
+    traziPedido.veiculo = (driven ?? shown[0])?.id ?? traziPedido.veiculo;
   redraw(
     cards,
     html`
@@ -74,7 +81,7 @@ export function traziDesenharVeiculos() {
         return html`
           <button class="choice" type="button" data-veiculo="${id}" aria-pressed="${id === traziPedido.veiculo}">
             <svg class="vehicle" aria-hidden="true"><use href="#v-${id}"/></svg>
-            <span class="grow"><span class="name">${nome}</span><span class="meta">Chega em ~${option?.etaMin ?? eta} min</span></span>
+            <span class="grow"><span class="name">${nome}</span><span class="meta">${option && !option.etaMin ? 'Ninguém livre agora' : `Chega em ~${option?.etaMin ?? eta} min`}</span></span>
             <span class="price">${option ? traziDinheiro(option.preco) : html`<small>a partir de </small>${traziDinheiro(base)}`}</span>
           </button>`;
       })}

@@ -34,9 +34,9 @@ let ended = '';
 
 const showPart = partTabs(view, root);
 
-export function open(signal: AbortSignal) {
+export function open(signal: AbortSignal, returning: boolean) {
   ended = '';
-  showPart('pedidos');
+  showPart('pedidos', returning);
   signal.addEventListener('abort', keepAwake());
 }
 

@@ -32,7 +32,9 @@ export async function showSignUp(signal: AbortSignal) {
   send.hidden = !logado;
   signIn.hidden = logado;
   must('.fields', form).hidden = !logado; // nobody fills them in for nothing
-  showMessage(form, logado ? '' : 'Entre na sua conta para se cadastrar como motorista.', '');
+  // A guest may be a driver who was signed out.
+  must('h2', form).textContent = logado ? 'Quero dirigir com o Trazi' : 'Dirigir com o Trazi';
+  showMessage(form, logado ? '' : 'Entre na sua conta para abrir seu painel ou se cadastrar como motorista.', '');
   const { name, phone, city } = state.user ?? {};
   fill('name', name);
   fill('contact', phone);

@@ -31,9 +31,9 @@ const CHIPS: Partial<Record<StatusCadastro, ['on' | 'warn' | 'off', string]>> = 
   rejeitado: ['off', 'Rejeitado'],
 };
 
-export function open(signal: AbortSignal) {
+export function open(signal: AbortSignal, returning: boolean) {
   forgetCancelled();
-  showPart(estado.painel?.loja ? 'pedidos' : 'cardapio'); // first of all a store wants to be made
+  showPart(estado.painel?.loja ? 'pedidos' : 'cardapio', returning); // first of all a store wants to be made
   tickCountdowns(root, signal);
   signal.addEventListener('abort', keepAwake());
 }

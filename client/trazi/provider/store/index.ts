@@ -13,20 +13,21 @@ const COURIER_REFRESH_MS = 4000;
 interface Desk {
   root: HTMLElement;
   /** Runs at each visit, before the first drawing. */
-  open(signal: AbortSignal): unknown;
+  open(signal: AbortSignal, returning: boolean): unknown;
   /** `isVisit` is false for a refresh, which moves nothing that somebody has moved. */
   draw(painel: PartnerPanel, signal: AbortSignal, isVisit: boolean): unknown;
 }
 
 /** Opens the panel of a store or a courier, or the form for whoever is neither yet. */
-export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<void> {
-  estado.recarregar = () => abrirParceiro({ signal });
+export async function abrirParceiro(route: Pick<Route, 'signal' | 'returning'>): Promise<void> {
+  const { signal } = route;
+  estado.recarregar = () => abrirParceiro(route);
   panel.showLoading();
   let desk: Desk | undefined;
   try {
-    desk = await load(signal, undefined, true);
+    desk = await load(route, undefined, true);
   } catch (error) {
-    if (!signal.aborted) panel.showFailure(error, () => abrirParceiro({ signal }));
+    if (!signal.aborted) panel.showFailure(error, () => abrirParceiro(route));
     return;
   }
   if (!desk) return;
@@ -38,12 +39,12 @@ export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<
     try {
       if (isCourier)
         await desk.draw(painel, signal, isVisit); // a courier's work has a reply of its own
-      else await load(signal, desk, isVisit);
+      else await load(route, desk, isVisit);
       isVisit = false;
     } catch (error) {
       if (!isUnauthorized(error) || signal.aborted) throw error;
       ended.abort();
-      panel.showFailure(error, () => abrirParceiro({ signal }));
+      panel.showFailure(error, () => abrirParceiro(route));
     }
   };
   // Also while the tab is hidden: new work rings there, too.
@@ -59,8 +60,10 @@ export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<
   };
 }
 
+type Visit = Parameters<typeof abrirParceiro>[0];
+
 /** Draws a fresh answer of the server. Nothing where there is nobody to draw. */
-async function load(signal: AbortSignal, current: Desk | undefined, isVisit: boolean): Promise<Desk | undefined> {
+async function load({ signal, returning }: Visit, current: Desk | undefined, isVisit: boolean): Promise<Desk | undefined> {
   const reply = await get<PainelParceiro>('/api/trazi/partner/panel', { signal });
   if (!reply.cadastrado) {
     estado.painel = null;
@@ -75,7 +78,7 @@ async function load(signal: AbortSignal, current: Desk | undefined, isVisit: boo
   signal.throwIfAborted();
   if (!current) {
     panel.work.replaceChildren(desk.root);
-    desk.open(signal);
+    desk.open(signal, returning);
   }
   panel.showWork();
   await desk.draw(painel, signal, isVisit);
