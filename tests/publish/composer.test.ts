@@ -157,6 +157,24 @@ test('a photo that a proxy did not pass on goes out with its post', async ({ som
   await expect(newest(page).locator('.photos img')).toHaveCount(1);
 });
 
+test('a damaged photo leaves the others, and a clip that the server refuses says why', async ({ someone }) => {
+  const page = await open(await someone('Ana'));
+  const [whole, other] = [await grainy('a.jpg'), await banded('b.jpg')];
+  await attach(page, [{ ...whole, buffer: whole.buffer.subarray(0, whole.buffer.length / 3) }, other]);
+  await page.getByRole('button', { name: 'Usar esta foto' }).click();
+  await expect(said(page)).toHaveText(/^Não deu para abrir esta foto/);
+  await page.locator('button:not([aria-busy])', { hasText: 'Usar esta foto' }).click();
+  await photosAre(page, 1);
+  await publish(page).click();
+  await expect(newest(page).locator('.photos img')).toHaveCount(1);
+
+  await attach(page, [{ name: 'a.mp4', mimeType: 'video/mp4', buffer: Buffer.from('no film') }]);
+  await publish(page, 'Publicar vídeo').click();
+  await expect(said(page)).toHaveText(/^Não dá para usar este arquivo aqui/);
+  await expect(page.getByText('Escolher outro')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Tentar de novo' })).toBeHidden();
+});
+
 test('a refused or unanswered post stays as it was, also over a reload, and is published once', async ({ someone }) => {
   const { page, context } = await someone('Ana');
   await open({ page, context } as Person);

@@ -74,7 +74,7 @@ interface Envio {
   texto: string;
   /** None while there is nothing to count. */
   pct?: number;
-  estado?: 'processando' | 'ok' | 'erro';
+  estado?: 'processando' | 'ok' | 'erro' | 'recusado';
 }
 
 /** Shows the upload strip. */

@@ -2,7 +2,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { carregarSelo, limiteDeClipe, medirVideo } from '../../shell/device/video';
 import { fmtDuracao } from '../../shell/format';
 import type { UploadResult } from '../../shell/records';
-import { isUnauthorized, upload } from '../../shell/request';
+import { isUnauthorized, refusalText, upload, wasAnswered } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { textField } from '../field';
 import {
@@ -117,9 +117,12 @@ function showFailure(error: unknown) {
     return void showSignInHint('publicar');
   }
   const transportError = error instanceof TypeError && error.cause instanceof Error ? error.cause.message : '';
-  pintarEnvio({ texto: transportError === 'cancelado' ? 'Envio cancelado' : 'Não foi possível enviar o vídeo', pct: 0, estado: 'erro' });
-  rotuloMidia('Tentar de novo');
-  avisoRapido(transportError === 'rede' ? 'Sem conexão com o servidor. Tente de novo.' : 'Falha no envio do clipe. Tente de novo.');
+  const isRefused = wasAnswered(error) && error.status !== 429; // the same file would be refused again
+  const texto = transportError === 'cancelado' ? 'Envio cancelado' : 'Não foi possível enviar o vídeo';
+  pintarEnvio({ texto, pct: 0, estado: isRefused ? 'recusado' : 'erro' });
+  rotuloMidia(isRefused ? 'Escolher outro' : 'Tentar de novo');
+  const otherwise = transportError === 'rede' ? 'Sem conexão com o servidor. Tente de novo.' : 'Falha no envio do clipe. Tente de novo.';
+  avisoRapido(refusalText(error, otherwise));
 }
 
 function showProgress(fraction: number) {

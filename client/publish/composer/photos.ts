@@ -31,6 +31,7 @@ export async function enviarFotoComposer(files: File[]) {
         pintarEnvio({ texto: `Preparando foto ${i + 1} de ${chosen.length}…`, pct: (100 * i) / chosen.length });
         const framed = proporcao ? { foto: await prepararFotoPraca(file, proporcao), proporcao } : await tkEnquadrarFoto(file);
         if (!framed) return;
+        if (framed === 'unreadable') continue;
         proporcao = framed.proporcao;
         if (!(await uploadPhoto(new File([framed.foto], 'praca.jpg', { type: framed.foto.type }), i, chosen.length))) return;
       }

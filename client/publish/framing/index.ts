@@ -25,8 +25,8 @@ export interface FramedPhoto {
 
 const STEP_PX = 16;
 
-/** Opens the framing editor. Resolves with null when it is cancelled, or when the photo cannot be decoded. */
-export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
+/** Opens the framing editor. Resolves with null when it is cancelled; a photo that cannot be decoded is reported to the person. */
+export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | 'unreadable' | null> {
   const url = URL.createObjectURL(photo);
   const dialog = element<HTMLDialogElement>(html`
     <dialog class="sheet framing" closedby="any" aria-label="Enquadrar foto">
@@ -70,17 +70,19 @@ export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
     framing.photo = { width: image.naturalWidth, height: image.naturalHeight };
     medir();
   };
-  image.onerror = () => {
+  let framed: FramedPhoto | 'unreadable' | null = null;
+  const refuse = () => {
+    framed = 'unreadable';
     avisoRapido('Não deu para abrir esta foto. Escolha uma em JPEG, PNG ou WebP.');
     dialog.close();
   };
+  image.onerror = refuse;
   const closed = new AbortController();
   addEventListener('resize', () => stage.offsetWidth > must('.meta', dialog).offsetWidth && medir(), { signal: closed.signal }); // it no longer fits
   slider.oninput = () => zoom(slider.valueAsNumber);
   listenForGestures(stage, { current: () => framing, move: (x, y) => loaded() && desenhar(moveTo(framing, x, y)), zoom });
 
   return new Promise((resolve) => {
-    let framed: FramedPhoto | null = null;
     dialog.addEventListener('click', async ({ target }) => {
       const button = (target as Element).closest('button');
       if (button?.name === 'format') {
@@ -91,7 +93,8 @@ export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
         if (button.name === 'use' && loaded()) {
           button.ariaBusy = 'true';
           const foto = await cropPhoto({ photo, crop: framedCrop(framing), quality: 0.88 });
-          framed = foto && { foto, proporcao };
+          if (!foto) return refuse(); // half of a damaged one can be seen, and none of it cropped
+          framed = { foto, proporcao };
         }
         dialog.close();
       }
