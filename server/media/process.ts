@@ -151,6 +151,8 @@ async function encodePhoto(file: Source): Promise<ProcessedFile> {
 const MAX_FILM_PIXELS = 4096 * 3072;
 /** What must be converted is converted to the width of a screen: 4K takes four times as long. */
 const CONVERTED_SIDE_PX = 1920;
+/** The tones of HDR take as long again: at this size the film is ready as soon as any other. */
+const HDR_SIDE_PX = 1280;
 const POSTER_WIDTH = 1080;
 
 /**
@@ -174,7 +176,7 @@ async function readRecording(format: string, file: Source, kinds: MediaKind[], o
     if (width * height > MAX_FILM_PIXELS) {
       throw new Refusal(413, `Este vídeo é grande demais: ${width} × ${height} pixels. Grave em 4K ou menos e envie de novo.`);
     }
-    const isCopied = pictureStays(content, options) && soundStays(content);
+    const isCopied = pictureStays(content, options) && soundStays(content, options);
     const takeTurn = !isCopied ? conversionQueue : kind === 'sound' ? soundQueue : copyQueue;
     const packed = await takeTurn(who, () => packRecording(sent, format, folder, content, options), signal);
     options.checkLength?.(packed.duration);
@@ -185,19 +187,29 @@ async function readRecording(format: string, file: Source, kinds: MediaKind[], o
 }
 
 /** Codecs that go into WebM; all others go into MP4. */
-const WEBM_CODEC = /^(vp8|vp9|av1|opus|vorbis)$/;
+const WEBM_CODEC = /^(vp8|vp9|opus|vorbis)$/;
 
-/** Whether the picture is copied as it is, if there is one. */
-function pictureStays({ picture, pixelFormat, duration }: Content, { maxSeconds }: ProcessOptions) {
+/**
+ * Brings the brightness and colours of an HDR film to what other screens show: without it they turn grey. What its frames are is
+ * said here, too: where a film leaves it open, an older ffmpeg never ends.
+ */
+const tonesOf = (curve: string, matrix = '709') =>
+  `zscale=min=2020_ncl:pin=2020:tin=${curve}:t=linear:npl=203,format=gbrpf32le,zscale=p=709,tonemap=mobius:desat=0,zscale=t=709:m=${matrix}:r=tv`;
+
+/** Whether the picture is copied as it is, if there is one. Most iPhones can't play AV1. */
+function pictureStays({ picture, pixelFormat, duration, isTurned }: Content, { maxSeconds }: ProcessOptions) {
   // A copy of H.264 is cut in decoding order, which leaves frames from beyond the cut.
   const isCut = !!maxSeconds && (duration ?? Infinity) > maxSeconds + 0.5;
   // Phones play H.264 only in 8-bit 4:2:0, and in even sizes.
-  return !picture || WEBM_CODEC.test(picture) || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat) && !isCut);
+  const isWebm = WEBM_CODEC.test(picture) && !isTurned; // WebM cannot say how to turn it
+  return !picture || isWebm || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat) && !isCut);
 }
 
-const isWebm = ({ picture, sound }: Content) => WEBM_CODEC.test(picture || sound);
+const isWebm = (content: Content, options: ProcessOptions) =>
+  WEBM_CODEC.test(content.picture || content.sound) && pictureStays(content, options);
 
-const soundStays = (content: Content) => !content.sound || (isWebm(content) ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(content.sound);
+const soundStays = (content: Content, options: ProcessOptions) =>
+  !content.sound || (isWebm(content, options) ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(content.sound);
 
 async function packRecording(
   sent: string,
@@ -207,18 +219,28 @@ async function packRecording(
   options: ProcessOptions,
 ): Promise<ProcessedFile> {
   const { c, maxSeconds } = options;
-  const { picture } = content;
+  const { picture, hdrCurve } = content;
   const [packed, still] = [join(folder, 'packed'), join(folder, 'still.jpg')];
-  const webm = isWebm(content);
-  const side = (length: string) => `'min(${CONVERTED_SIDE_PX},${length})'`;
+  const webm = isWebm(content, options);
+  const side = (length: string) => `'min(${hdrCurve ? HDR_SIDE_PX : CONVERTED_SIDE_PX},${length})'`;
   const fit = `scale=${side('iw')}:${side('ih')}:force_original_aspect_ratio=decrease,crop=trunc(iw/2)*2:trunc(ih/2)*2`;
-  const transcode = ['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-vf', fit];
+  const transcode = [
+    '-c:v',
+    'libx264',
+    '-preset',
+    'veryfast',
+    '-pix_fmt',
+    'yuv420p',
+    '-vf',
+    hdrCurve ? `${fit},${tonesOf(hdrCurve)}` : fit,
+    ...(hdrCurve ? ['-color_primaries', 'bt709', '-color_trc', 'bt709', '-colorspace', 'bt709'] : []),
+  ];
   const input = ['-threads', '2', '-max_pixels', String(MAX_FILM_PIXELS), '-f', format, '-i', sent];
   const command = [
     ...input,
     ...['-threads', '2', '-map', '0:v:0?', '-map', '0:a:0?', '-map_metadata', '-1'],
     ...(pictureStays(content, options) ? ['-c:v', 'copy'] : transcode),
-    ...['-c:a', soundStays(content) ? 'copy' : webm ? 'libopus' : 'aac'],
+    ...['-c:a', soundStays(content, options) ? 'copy' : webm ? 'libopus' : 'aac'],
     ...(webm ? ['-f', 'webm'] : ['-f', 'mp4', '-movflags', '+faststart']),
     ...(maxSeconds ? ['-t', String(maxSeconds)] : []),
     packed,
@@ -232,7 +254,8 @@ async function packRecording(
   }
   // A first frame is often black: the most usual one of the first second stands for the video. Beside another output, ffmpeg would
   // go on to decode all of it, half a minute for a phone's film in 4K.
-  const thumbnail = ['-map', '0:v:0', '-vf', `scale='min(${POSTER_WIDTH},iw)':-2,thumbnail=30`, '-frames:v', '1', '-q:v', '2'];
+  const choice = `scale='min(${POSTER_WIDTH},iw)':-2,thumbnail=30${hdrCurve ? `,${tonesOf(hdrCurve, '470bg')}` : ''}`;
+  const thumbnail = ['-map', '0:v:0', '-vf', choice, '-frames:v', '1', '-q:v', '2'];
   await ffmpeg([...input, ...thumbnail, still], c && signalOf(c));
   const { data: poster, info } = await pictureQueue(askerOf(options), () => sharp(still).webp().toBuffer({ resolveWithObject: true }));
   const isTurned = info.width > info.height !== width > height; // a phone held upright films lying frames, and notes how to turn them
@@ -247,6 +270,10 @@ interface Content {
   pixelFormat: string;
   width: number;
   height: number;
+  /** Whether its frames have to be turned to stand upright. */
+  isTurned: boolean;
+  /** How an HDR film writes brightness; empty for any other. */
+  hdrCurve: string;
   sound: string;
   duration: number | null;
 }
@@ -265,6 +292,8 @@ async function probe(path: string, format: string, signal?: AbortSignal): Promis
     pixelFormat: /^[^,]*, (\w+)/.exec(details)?.[1] ?? '',
     width: Number(width ?? 0),
     height: Number(height ?? 0),
+    isTurned: /displaymatrix: rotation of (?!-?0\.00)/.test(output),
+    hdrCurve: /\b(smpte2084|arib-std-b67)\b/.exec(details)?.[1] ?? '',
     sound: /^ +Stream #0:\d.*?: Audio: (\w+)/m.exec(output)?.[1] ?? '',
     duration: seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : null,
   };

@@ -219,6 +219,38 @@ test('H.264 that phones cannot play is converted, by the ffmpeg that the setting
   }
 });
 
+test('films arrive upright, in their colours, and in what iPhones play', async ({ town }, info) => {
+  const { send } = await signUp(town);
+  const run = (...options: string[]) => execFileSync(ffmpeg, ['-v', 'error', '-y', ...options]);
+  const colour = 'color=c=#20a040:size=64x36:rate=5:duration=0.6,format=yuv420p';
+  /** The same green as HDR cameras write it. */
+  const hdr = (curve: string, [y, u, v]: number[]) =>
+    [
+      `${colour},geq=lum=${y}:cb=${u}:cr=${v},format=yuv420p10le`,
+      ['libx265', '-color_primaries', 'bt2020', '-color_trc', curve, '-colorspace', 'bt2020nc'],
+    ] as const;
+  for (const [name, picture, codec, isTurned] of [
+    ['AV1', colour, ['libaom-av1', '-strict', 'experimental', '-cpu-used', '8', '-b:v', '50k'], false],
+    ['VP9 from a phone held upright', colour, ['libvpx-vp9'], true],
+    ['HLG', ...hdr('arib-std-b67', [120, 105, 110]), false],
+    ['PQ', ...hdr('smpte2084', [110, 115, 119]), false],
+  ] as const) {
+    const [lying, sent, still] = ['lying.mp4', 'sent.mp4', 'still.png'].map((file) => info.outputPath(file)) as [string, string, string];
+    run('-f', 'lavfi', '-i', picture, '-c:v', ...codec, lying);
+    run('-i', lying, '-c', 'copy', ...(isTurned ? ['-metadata:s:v:0', 'rotate=90'] : []), sent);
+    const form = new FormData();
+    form.append('image', new Blob([readFileSync(sent)]), 'a.mp4');
+    const film: UploadResult = await (await send('/api/upload?target=reel', form)).json();
+    const kept = `${town.folder}/media/${film.key}`;
+    expect(spawnSync(ffmpeg, ['-i', kept], { encoding: 'utf8' }).stderr, name).toMatch(/Video: h264 .*, yuv420p\b/);
+    run('-i', kept, '-frames:v', '1', still);
+    const { width, height } = await sharp(still).metadata();
+    expect([width, height], name).toEqual(isTurned ? [36, 64] : [64, 36]);
+    const { channels } = await sharp(still).stats();
+    for (const [i, value] of [0x20, 0xa0, 0x40].entries()) expect(Math.abs((channels[i]?.mean ?? 0) - value), name).toBeLessThan(20);
+  }
+});
+
 test('the length of a clip depends on the badge', async ({ someone }) => {
   const { page } = await someone('Ana');
   await openStudio(page);
