@@ -196,6 +196,7 @@ test('choices of the device take effect on what is on screen', async ({ someone,
   await page.getByRole('button', { name: 'Escuro', exact: true }).click();
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark');
   await expect(page.getByRole('button', { name: 'Escuro', exact: true })).toHaveAttribute('aria-pressed', 'true');
+  await expect(page.getByText(/^Cidade padrão: ./)).toBeVisible();
   await page.getByRole('button', { name: 'Trocar a cidade padrão' }).click();
   await page.getByRole('combobox', { name: 'Cidade padrão' }).selectOption('Belém');
   await expect(page.getByRole('button', { name: 'Trocar a cidade padrão' })).toBeFocused();

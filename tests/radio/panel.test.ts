@@ -85,6 +85,8 @@ test('a moderator silences a listener, frees their voice and ends a transmission
   await expect(talkButton(beto.page)).toBeDisabled();
   await expect(talkButton(beto.page)).toContainText('VOCÊ ESTÁ SILENCIADO');
   await moderate('Liberar voz');
+  await moderate('Bloquear');
+  await ana.page.getByRole('dialog', { name: 'Bloquear Beto?' }).getByRole('button', { name: 'Voltar' }).click();
   await talkButton(beto.page).hover();
   await beto.page.mouse.down();
   await ana.page.getByRole('button', { name: 'Encerrar transmissão' }).click();

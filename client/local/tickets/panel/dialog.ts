@@ -59,6 +59,6 @@ export async function tkAgir(button: HTMLButtonElement, action: () => Promise<un
     },
     (error) => avisoRapido(wasAnswered(error) ? refusalText(error, failure) : failureText(error), 3000),
   );
-  if (succeeded) avisoRapido(typeof done === 'string' ? done : done(), 3000);
+  if (succeeded) avisoRapido(typeof done === 'string' ? done : done());
   return !!succeeded;
 }
