@@ -81,7 +81,7 @@ export function traziDesenharVeiculos() {
         return html`
           <button class="choice" type="button" data-veiculo="${id}" aria-pressed="${id === traziPedido.veiculo}">
             <svg class="vehicle" aria-hidden="true"><use href="#v-${id}"/></svg>
-            <span class="grow"><span class="name">${nome}</span><span class="meta">${option && !option.etaMin ? 'Ninguém livre agora' : `Chega em ~${option?.etaMin ?? eta} min`}</span></span>
+            <span class="grow"><span class="name">${nome}</span><span class="meta">${!option ? `Em geral, em ~${eta} min` : option.etaMin ? `Chega em ~${option.etaMin} min` : 'Ninguém livre agora'}</span></span>
             <span class="price">${option ? traziDinheiro(option.preco) : html`<small>a partir de </small>${traziDinheiro(base)}`}</span>
           </button>`;
       })}

@@ -26,7 +26,8 @@ export async function showSignUp(signal: AbortSignal) {
   const invitation = must('#mc-convite-nota', form);
   invitation.textContent = `Convite do motorista ${code} aplicado.`;
   invitation.hidden = !code;
-  panel.showChip('warn', 'Sem cadastro');
+  if (logado) panel.showChip('warn', 'Sem cadastro');
+  else panel.hideChip();
   must('#mot-dock', view).hidden = true;
   send.disabled = !logado;
   send.hidden = !logado;
