@@ -35,7 +35,9 @@ test('one price and one state everywhere: card, page, storefront, post and searc
 
   await ana.context.request.post(`/api/market/${id}/estado`, { data: { ativo: false } });
   expect(await listed(beto)).toEqual([]);
-  expect(await read(beto, `/api/market/${id}`)).toMatchObject({ item: { status: 'pausado', no_ar: false } });
+  const paused = { status: 'pausado', no_ar: false };
+  expect(await read(beto, `/api/market/${id}`), 'with no number left').toMatchObject({ item: { ...paused, contact: '' } });
+  expect(await read(ana, `/api/market/${id}`)).toMatchObject({ item: { ...paused, contact: unchanged.contact } });
   expect((await beto.context.request.delete(`/api/market/${id}`)).status()).toBe(403);
 });
 

@@ -1,4 +1,4 @@
-import { and, count, eq, inArray, sql } from 'drizzle-orm';
+import { and, count, eq, inArray, ne, sql } from 'drizzle-orm';
 import type { MarketCard } from '../../../client/feed/records';
 import type { MarketItem } from '../../../client/market/records';
 import { hasPaidBadge } from '../../accounts/badges';
@@ -33,8 +33,12 @@ export function marketItems(viewer: Account | undefined, rows: Listing[]): Marke
   if (!rows.length) return [];
   const sellers = sellersOf([...new Set(rows.map(({ seller_sub }) => seller_sub))]);
   const favourites = viewer ? favouritesOf(viewer, rows) : new Set<number>();
+  const offSale = rows.filter((listing) => !isOnAir(listing));
+  const bought = viewer && offSale.length ? boughtBy(viewer, offSale) : new Set<number>();
   return rows.map((listing) => {
     const { seller_sub } = listing;
+    // A seller's door and number are for whoever comes to buy or to collect, not for all who ever find the link.
+    const isReachable = !offSale.includes(listing) || seller_sub === viewer?.id || bought.has(listing.id);
     const seller = sellers.get(seller_sub);
     return {
       id: listing.id,
@@ -56,8 +60,8 @@ export function marketItems(viewer: Account | undefined, rows: Listing[]): Marke
       boosted: isPromoted(listing),
       favorito: favourites.has(listing.id),
       minha: seller_sub === viewer?.id,
-      contact: listing.contact,
-      pickup_address: listing.pickup_address,
+      contact: isReachable ? listing.contact : '',
+      pickup_address: isReachable ? listing.pickup_address : '',
       seller_sub,
       seller_name: seller?.name ?? '',
       seller_picture: seller?.picture ?? null,
@@ -79,6 +83,20 @@ function favouritesOf(viewer: Account, rows: Listing[]) {
     .where(and(eq(account_sub, viewer.id), inArray(listing_id, ids)))
     .all();
   return new Set(found.map((row) => row.listing_id));
+}
+
+/** Which of these listings somebody has bought, or is about to. */
+function boughtBy(viewer: Account, rows: Listing[]) {
+  const ids = rows.map(({ id }) => id);
+  const isPurchase = and(eq(orders.buyer_sub, viewer.id), inArray(orders.market_id, ids), ne(orders.status, 'cancelado'));
+  return new Set(
+    db
+      .select({ id: orders.market_id })
+      .from(orders)
+      .where(isPurchase)
+      .all()
+      .map(({ id }) => id),
+  );
 }
 
 function sellersOf(subs: string[]) {
