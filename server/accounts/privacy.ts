@@ -16,6 +16,12 @@ import { type Account, accounts, blocks, follows, mutes } from './schema';
 
 const listedColumns = { sub: accounts.id, name: accounts.name, picture: accounts.picture, username: accounts.username };
 
+type BlockFollowUp = (blocker: string, blocked: string) => void;
+const followUps: BlockFollowUp[] = [];
+
+/** For what somebody blocked could still use with another account, such as a link. Runs in the same transaction. */
+export const onBlock = (followUp: BlockFollowUp) => followUps.push(followUp);
+
 /** From now on neither of the two meets the other. */
 function block(viewer: Account, sub: string) {
   const { id, official } = accountOr404(sub); // also somebody in no list any more: whom the staff have archived can still write
@@ -30,6 +36,7 @@ function block(viewer: Account, sub: string) {
   db.delete(follows)
     .where(or(followRow(viewer.id, id), followRow(id, viewer.id)))
     .run();
+  for (const followUp of followUps) followUp(viewer.id, id);
   return { ok: true, blocked: true };
 }
 

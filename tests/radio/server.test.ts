@@ -182,4 +182,7 @@ test('a room is for those whom its owner invites, until the owner sends them awa
   await ana.post(`/api/users/${beto.eu}/block`, {});
   await expect.poll(beto.poll).toMatchObject({ canais: [], favoritos: [] });
   expect(await roomsOf(beto)).toEqual([]);
+  const again = await tuneIn(town);
+  const known = new URL(url).searchParams.get('convite');
+  expect((await again.post('/api/radio/convite/aceitar', { token: known })).status, 'with another account').toBe(404);
 });
