@@ -394,6 +394,31 @@ test('nobody reads or writes where they may not', async ({ someone, guest }) => 
   expect(asked.filter((url) => url.includes('/api/conversations'))).toEqual([]);
 });
 
+test('whoever lets few people begin is written to only by those whom they answered, or with whom there is something to arrange', async ({
+  account,
+}) => {
+  const [rita, silent, known, buyer] = [await account('Rita'), await account('Otto'), await account('Caio'), await account('Davi')];
+  const post = async ({ context }: Account, path: string, data: object = {}) => {
+    const reply = await context.request.post(`/api/${path}`, { data });
+    return { status: reply.status(), ...(await reply.json()) };
+  };
+  const write = async (who: Account) => {
+    const { convId } = await post(who, 'conversations', { sub: rita.user.sub });
+    return (await post(who, `conversations/${convId}/messages`, { body: 'Oi' })).status;
+  };
+  expect([await write(silent), await write(known)]).toEqual([200, 200]);
+  const { convId } = await post(rita, 'conversations', { sub: known.user.sub });
+  await post(rita, `conversations/${convId}/messages`, { body: 'Oi, Caio' });
+
+  await rita.context.request.put('/api/dm/prefs', { data: { contact_filter: 'seguindo' } });
+  expect([await write(silent), await write(known)]).toEqual([403, 200]);
+  const { id } = await post(rita, 'market', { title: 'Vaso', category: 'Outros', body: 'Azul.' });
+  const order = await post(buyer, `market/${id}/comprar`);
+  expect(await write(buyer)).toBe(200);
+  await post(buyer, `market/pedidos/${order.id}/cancelar`);
+  expect(await write(buyer), 'after a purchase that came to nothing').toBe(403);
+});
+
 test('whoever comes from a listing finds the first words written', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const address = await conversation(ana, beto);

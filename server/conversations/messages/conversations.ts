@@ -6,7 +6,7 @@ import type { ConvAbertura, ConversationList } from '../../../client/conversatio
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { mayTalk } from '../../accounts/blocks';
-import { peerOr404 } from '../../accounts/people';
+import { accountOr404, peerOr404 } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -113,6 +113,43 @@ const unopenedFilesOfViewer = db
   .orderBy(messages.id)
   .prepare();
 
+type Dealing = (one: string, other: string) => boolean;
+const dealings: Dealing[] = [];
+
+/** For two people who have something to arrange, such as a purchase or a ride: as long as it lasts each can write, whomever the other lets begin. */
+export const mayWriteDuring = (dealing: Dealing) => dealings.push(dealing);
+
+const notChosen = ({ name }: Account) => new Refusal(403, `${name} escolheu quem pode começar uma conversa, e você não está na lista.`);
+
+const hasWritten = (sub: string, conversationId: number) =>
+  !!db
+    .select({ id: messages.id })
+    .from(messages)
+    .where(and(eq(messages.conversation_id, conversationId), eq(messages.sender_sub, sub)))
+    .limit(1)
+    .get();
+
+const hasStarted = (sub: string, conversationId: number) =>
+  !!db
+    .select({ id: conversations.id })
+    .from(conversations)
+    .where(and(eq(conversations.id, conversationId), eq(conversations.starter_sub, sub)))
+    .get();
+
+/**
+ * Who has never been answered is still beginning: else whoever opened conversations from ten accounts, or once bought something,
+ * would go on writing to somebody who has let nobody begin since.
+ */
+export function requireMayWrite(me: Account, { conversation_id, peer_sub }: Participant) {
+  const mayWrite =
+    me.official ||
+    mayStartConversation(me.id, peer_sub) ||
+    hasWritten(peer_sub, conversation_id) ||
+    hasStarted(peer_sub, conversation_id) ||
+    dealings.some((isOpen) => isOpen(me.id, peer_sub));
+  if (!mayWrite) throw notChosen(accountOr404(peer_sub));
+}
+
 const newConversations = memberLimiter(30, 10 * MINUTE_MS, {
   refusal: 'Você começou muitas conversas seguidas. Espere uns minutos e tente de novo.',
 });
@@ -122,8 +159,7 @@ function openConversation(me: Account, sub: string) {
   const peer = peerOr404(me, sub);
   const known = findConversationId(me.id, sub);
   if (known) return known;
-  if (!mayStartConversation(me.id, sub))
-    throw new Refusal(403, `${peer.name} escolheu quem pode começar uma conversa, e você não está na lista.`);
+  if (!mayStartConversation(me.id, sub)) throw notChosen(peer);
   newConversations.require(me); // naming `sub` would tell who of today's new accounts uses the same internet
   return ensureConversation(me.id, sub);
 }

@@ -15,7 +15,7 @@ import { deleteUnreadNotices, markNoticesRead, notify } from '../../notices/noti
 import { createHeartbeats } from '../../realtime/heartbeats';
 import { afterParam, type Created, clientKeyOf, MAX_NEW_MESSAGES, messageFields } from '../requests';
 import { messages, type Participant, participants } from '../schema';
-import { countUnreadMessages, isParticipant, openedAt, participantOr404 } from './conversations';
+import { countUnreadMessages, isParticipant, openedAt, participantOr404, requireMayWrite } from './conversations';
 import { FILE_KINDS, findUnsentFile, isOwnFetch } from './view-once';
 
 const TYPING_LIFE_MS = 5000;
@@ -209,7 +209,11 @@ export const messageRoutes = new Hono()
   // A phone that was offline sends all that waited at once.
   .post('/api/conversations/:id/messages', member, atMost(600, MINUTE_MS), async (c) => {
     const sent = await readBody(c, sendFields);
-    return write<Created>(c, () => ({ ok: true, id: sendMessage(requireUser(c), idParam(c), sent, clientKeyOf(c)) }));
+    return write<Created>(c, () => {
+      const me = requireUser(c);
+      requireMayWrite(me, participantOr404(me, idParam(c)));
+      return { ok: true, id: sendMessage(me, idParam(c), sent, clientKeyOf(c)) };
+    });
   })
 
   .post('/api/conversations/:id/typing', member, (c) => {

@@ -10,8 +10,8 @@ import { cityNamed } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
 import { requireOwnName } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
-import { ensureConversation } from '../../conversations/messages/conversations';
-import { db } from '../../core/db';
+import { ensureConversation, mayWriteDuring } from '../../conversations/messages/conversations';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { makes } from '../../core/idempotency';
 import { atMost, memberLimiter } from '../../core/limits';
@@ -29,6 +29,14 @@ import { applications, creators, type Hire, hires, isRunning } from './schema';
 import { service } from './services';
 
 const OFF_AIR = words`Vídeo fora do ar`;
+
+mayWriteDuring((one, other) => {
+  const isBetween = or(
+    and(eq(hires.client_sub, one), eq(hires.creator_sub, other)),
+    and(eq(hires.client_sub, other), eq(hires.creator_sub, one)),
+  );
+  return countRowsWhere(hires, and(isBetween, notInArray(hires.status, FAILED))) > 0;
+});
 
 type Side = 'creator' | 'client';
 

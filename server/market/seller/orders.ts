@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, isNull, ne, or, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, inArray, isNull, ne, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
 import { fmtPrice, salePrice } from '../../../common/money';
@@ -7,7 +7,7 @@ import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
-import { ensureConversation } from '../../conversations/messages/conversations';
+import { ensureConversation, mayWriteDuring } from '../../conversations/messages/conversations';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { makes } from '../../core/idempotency';
@@ -23,6 +23,18 @@ import { type Listing, listings, type Order, orders } from '../schema';
 /** An order that is not concluded. */
 export const OPEN_STATUSES: Order['status'][] = ['pendente', 'confirmado'];
 const MAX_CLOSED_LISTED = 20;
+
+/** What was sold may turn out to be broken. */
+const COMPLAINT_MS = 7 * DAY_MS;
+
+mayWriteDuring((one, other) => {
+  const isBetween = or(
+    and(eq(orders.buyer_sub, one), eq(orders.seller_sub, other)),
+    and(eq(orders.buyer_sub, other), eq(orders.seller_sub, one)),
+  );
+  const isRecent = and(eq(orders.status, 'entregue'), gt(orders.updated_at, Date.now() - COMPLAINT_MS));
+  return countRowsWhere(orders, and(isBetween, or(inArray(orders.status, OPEN_STATUSES), isRecent))) > 0;
+});
 
 /** The viewer's latest purchase of a listing. */
 export const purchaseOf = (viewer: Account | undefined, listingId: number): Pick<Order, 'status'> | null =>

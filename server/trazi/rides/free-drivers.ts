@@ -1,4 +1,4 @@
-import { and, eq, inArray, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
@@ -43,15 +43,16 @@ export const freeDriversIn = (city: string, passenger?: string) => and(eq(driver
 
 export const countFreeDrivers = (city: string) => countRowsWhere(drivers, freeDriversIn(city));
 
-/** Whether two people meet over a ride or an order that is under way: they may call each other. */
-export const shareOpenOrder = (one: string, other: string) => shareRide(one, other) || shareDelivery(one, other);
+/** Whether two people meet over a ride or an order that is under way: they may call each other. Also over one that has ended since then. */
+export const shareOpenOrder = (one: string, other: string, endedSince?: number) =>
+  shareRide(one, other, endedSince) || shareDelivery(one, other, endedSince);
 
-const shareRide = (one: string, other: string) => {
+const shareRide = (one: string, other: string, endedSince = Number.MAX_SAFE_INTEGER) => {
   const pair = (passenger: string, driver: string) => and(eq(rides.client_sub, passenger), eq(rides.driver_sub, driver));
   return !!db
     .select({ id: rides.id })
     .from(rides)
-    .where(and(or(pair(one, other), pair(other, one)), inArray(rides.status, DRIVING)))
+    .where(and(or(pair(one, other), pair(other, one)), or(inArray(rides.status, DRIVING), gt(rides.ended_at, endedSince))))
     .get();
 };
 
