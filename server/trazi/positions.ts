@@ -4,12 +4,19 @@ import { requireUser } from '../accounts/access';
 import { sessions } from '../accounts/schema';
 import { currentSessionId } from '../accounts/sessions';
 import { db } from '../core/db';
+import { flag, position, text } from '../core/validate';
 
 // Drivers and couriers have the panel open on a phone in the car and on a tablet at home, and both say where they are. The device on
-// which they last did something counts: else the tablet moves the car, and the passenger pays for the way.
+// which they last did something counts, or the one that moves: else the tablet moves the car, and the passenger pays for the way.
 
 /** How long that device may be silent before another one counts, while nobody waits for the driver. */
 const MAX_SILENCE_MS = 30_000;
+
+/** `located_at` of the device that counts while another one, which stood in for it, has spoken last. */
+const STOOD_IN = 0;
+
+/** What a device sends by itself: where it is, whether it moves faster than people walk, and the ride or delivery under way. */
+export const sentPosition = { ...position(), moving: flag, code: text(20, 'O código') };
 
 /** The other device of the account that says where it is, if one does. */
 function otherDevice(c: Context) {
@@ -17,24 +24,26 @@ function otherDevice(c: Context) {
   return db.select().from(sessions).where(isOther).get();
 }
 
-const markLocated = (c: Context) =>
-  db
-    .update(sessions)
-    .set({ located_at: Date.now() })
-    .where(eq(sessions.id, currentSessionId(c)))
-    .run();
+const mark = (id: number, located_at: number | null) => db.update(sessions).set({ located_at }).where(eq(sessions.id, id)).run();
 
-/** From now on the device that asks says where its owner is. True where another one did so far. */
+/** From now on the device that asks says where its owner is. True where what is known so far comes from another one. */
 export function followDevice(c: Context) {
+  const id = currentSessionId(c);
+  const own = db.select().from(sessions).where(eq(sessions.id, id)).get();
   const other = otherDevice(c);
-  if (other) db.update(sessions).set({ located_at: null }).where(eq(sessions.id, other.id)).run();
-  markLocated(c);
-  return !!other;
+  if (other) mark(other.id, null);
+  mark(id, Date.now());
+  return !!other || own?.located_at === STOOD_IN;
 }
 
-/** Whether the position that a device sends by itself counts. A phone behind a navigation app is silent, so on the way no other one stands in. */
-export function isFollowed(c: Context, isOnTheWay: boolean) {
+/** Whether the position that a device sends by itself counts. A phone behind a navigation app is silent, so on the way none that stands still stands in. */
+export function isFollowed(c: Context, isOnTheWay: boolean, isMoving: boolean) {
   const other = otherDevice(c);
-  if (!other) markLocated(c);
-  return !other || (!isOnTheWay && (other.located_at ?? 0) < Date.now() - MAX_SILENCE_MS);
+  if (isMoving || !other) {
+    followDevice(c);
+    return true;
+  }
+  if (isOnTheWay || (other.located_at ?? 0) > Date.now() - MAX_SILENCE_MS) return false;
+  mark(other.id, STOOD_IN);
+  return true;
 }

@@ -292,6 +292,22 @@ test('a tablet at home does not drive the car', async ({ account, openBrowser, c
   const second = await askForRide(ana.context.request);
   await call(phone, `rides/${second.code}/accept`, HERE);
   expect(await ride(second.code), 'online at home, and accepted on the road').toMatchObject({ pickupCents: 0, currentLocation: HERE });
+  await call(tablet, 'driver/ping', { ...home });
+  expect((await ride(second.code)).currentLocation, 'the tablet stands at home').toEqual(HERE);
+  const road = { lat: HERE.lat + 0.002, lng: HERE.lng };
+  await call(tablet, `rides/${second.code}/arrive`);
+  await call(phone, 'driver/ping', { ...road, code: second.code, moving: true });
+  expect((await ride(second.code)).currentLocation, 'what moves is in the car, wherever somebody tapped last').toEqual(road);
+  await call(tablet, 'driver/ping', { ...home, code: second.code });
+  expect((await ride(second.code)).currentLocation).toEqual(road);
+  await atTheWheel(phone, second).start();
+  await atTheWheel(phone, second).finish();
+
+  await changeTown('UPDATE sessions SET located_at = located_at - 60000');
+  await call(tablet, 'driver/ping', home);
+  const third = await askForRide(ana.context.request);
+  await call(phone, `rides/${third.code}/accept`);
+  expect(await ride(third.code), 'the phone slept, and has not found itself yet').toMatchObject({ pickupCents: 0 });
 });
 
 test('a driver reads after accepting that they have blocked the passenger, may let go once, and is not asked by them again', async ({
