@@ -1,3 +1,4 @@
+import { accountKey } from './device/draft';
 import { deviceStorage } from './device/storage';
 import { resend } from './net/reachable';
 import type { PresenceChoice } from './records';
@@ -6,10 +7,17 @@ import { state } from './state';
 
 const PATH = '/api/presence/heartbeat';
 
-/** "0" while whoever uses this device appears offline. Of a member it is a copy: the choice is their account's, for all their devices. */
-const PRESENCE_KEY = 'vorale.presenca.visivel';
+/** "0" where a guest of this device appears offline, who may sign in later on. Earlier versions kept members' choices here, too. */
+const GUEST_KEY = 'vorale.presenca.visivel';
 
-export const choosesOnline = () => deviceStorage.get(PRESENCE_KEY) !== '0';
+/** A copy of a member's choice, which is their account's, for all their devices. */
+const choiceKey = () => (state.user ? accountKey('presenca') : GUEST_KEY);
+/** There while the server has not confirmed the choice. */
+const unsentKey = () => accountKey('presenca.nova');
+
+export const choosesOnline = () => (deviceStorage.get(choiceKey()) ?? deviceStorage.get(GUEST_KEY)) !== '0';
+
+const keepChoice = (online: boolean) => deviceStorage.set(choiceKey(), online ? '1' : '0');
 
 /** Whether somebody is signed in and has not chosen to appear offline. */
 export const appearsOnline = () => !!state.user && choosesOnline();
@@ -18,24 +26,36 @@ export const appearsOnline = () => !!state.user && choosesOnline();
 let stored = Promise.resolve();
 
 export function choosePresence(online: boolean) {
-  deviceStorage.set(PRESENCE_KEY, online ? '1' : '0');
+  keepChoice(online);
+  if (!state.user) return;
+  deviceStorage.set(unsentKey(), '1');
   stored = stored.then(storeChoice);
 }
 
 async function storeChoice() {
   if (!state.user) return;
   const isOnline = choosesOnline();
-  await resend((options) => (isOnline ? post(PATH, { city: state.city, chosen: true }, options) : del(PATH, options))).catch(showError);
+  await resend((options) => (isOnline ? post(PATH, { city: state.city, chosen: true }, options) : del(PATH, options)))
+    .then(() => isOnline === choosesOnline() && deviceStorage.remove(unsentKey()))
+    .catch(showError);
 }
 
-/** Says that a member has the app open, unless they appear offline, and follows what they have chosen on another device. */
+/**
+ * Says that a member has the app open, unless they appear offline, and follows what they have chosen on another device. A choice that
+ * did not arrive, because the app was closed or had no connection, goes along.
+ */
 export async function sendHeartbeat(city = state.city) {
   await stored;
   if (!state.user) return;
   const asked = stored;
-  // A lost one does no harm: the next follows within a minute.
-  const choice = await (choosesOnline() ? post<PresenceChoice>(PATH, { city }) : get<PresenceChoice>(PATH)).catch(() => null);
+  const chosen = !!deviceStorage.get(unsentKey());
+  const send = () => {
+    if (choosesOnline()) return post<PresenceChoice>(PATH, { city, chosen });
+    return chosen ? del<PresenceChoice>(PATH) : get<PresenceChoice>(PATH);
+  };
+  const choice = await send().catch(() => null); // a lost one does no harm: the next follows within a minute
   if (!choice || stored !== asked) return;
-  if (choice.online !== undefined) deviceStorage.set(PRESENCE_KEY, choice.online ? '1' : '0');
+  deviceStorage.remove(unsentKey());
+  if (choice.online !== undefined) keepChoice(choice.online);
   else if (!choosesOnline()) choosePresence(false); // chosen here before signing in
 }

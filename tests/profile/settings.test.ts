@@ -99,9 +99,19 @@ test('who appears offline is gone from the others’ list at once, and downloads
   const page = await laptop.newPage();
   await openSettings({ page });
   await expect(page.getByRole('switch', { name: 'Aparecer online' })).not.toBeChecked();
+  await laptop.request.post('/api/auth/login', { data: { login: beto.user.username, senha: 'segredo123' } });
+  await page.goto('/');
+  await expect.poll(online, 'the next one on her laptop has not chosen that').toContain('Beto');
   await page.close();
   await ana.page.getByRole('switch', { name: 'Aparecer online' }).click();
   await expect.poll(online).toContain('Ana');
+
+  await ana.page.route('**/api/presence/heartbeat', (route) => route.abort());
+  await ana.page.getByRole('switch', { name: 'Aparecer online' }).click();
+  await ana.page.goto('about:blank');
+  await ana.page.unrouteAll();
+  await openSettings(ana);
+  await expect.poll(online, 'the app was closed before the choice arrived').not.toContain('Ana');
 
   const image = { name: 'clipe.mp4', mimeType: 'video/mp4', buffer: readFileSync(clip('clipe.mp4', 1)) };
   const { key } = await (await ana.context.request.post('/api/upload', { multipart: { image, target: 'reel' } })).json();
