@@ -75,6 +75,12 @@ test('settings that did not arrive say so, and cannot be saved over', async ({ s
   await page.getByRole('button', { name: 'Tentar de novo' }).click();
   await expect(page.locator('#cfg-silencio-status')).toContainText('das 22:00 as 07:00');
   await expect(page.getByRole('switch', { name: 'Curtidas' })).not.toBeChecked();
+
+  await context.request.post('/api/avisos', { data: { desligados: [], alterados: [], silencio_inicio: 1380, silencio_fim: 540 } });
+  await page.getByLabel('Silêncio até as').fill('08:00');
+  await page.getByRole('switch', { name: 'Curtidas' }).click();
+  await page.getByRole('button', { name: 'Salvar', exact: true }).click();
+  await expect(page.locator('#cfg-silencio-status'), 'what the phone changed stays').toContainText('das 23:00 as 08:00');
 });
 
 /** The time of day in Brazil, some hours from now. */

@@ -2,7 +2,7 @@ import { NOTICES, type NoticeGroup } from '../../../common/notices';
 import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { resend } from '../../shell/net/reachable';
-import { get, post } from '../../shell/request';
+import { get, post, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { linhaAvisoAparelho, marcarAvisosAparelho } from './device';
@@ -63,17 +63,16 @@ export async function carregarAvisos(reload = false) {
   emitChange();
 }
 
-/** Sends the switch of one group, or the quiet hours: another device may have changed the rest. Resolves with null on a failure. */
-export function savePreferences({ group, ...quiet }: { group?: string } & Partial<Silencio>): Promise<Silencio | null> {
+/** Sends the switch of one group, or the quiet hours: another device may have changed the rest. */
+export function savePreferences({ group, ...quiet }: { group?: string } & Partial<Silencio>): Promise<Silencio> {
   const write = lastWrite.then(async () => {
     const desligados = [...AVISOS.desligados];
     const body = { desligados, alterados: group ? [group] : [], ...quiet };
-    const reply = await resend((options) => post<Silencio & { ok: boolean }>('/api/avisos', body, options)).catch(() => null);
-    if (!reply?.ok) return null;
+    const reply = await resend((options) => post<Silencio>('/api/avisos', body, options));
     if (group) confirmed[desligados.includes(group) ? 'add' : 'delete'](group);
     return reply;
   });
-  lastWrite = write;
+  lastWrite = write.catch(() => {});
   return write;
 }
 
@@ -117,8 +116,13 @@ document.addEventListener('change', ({ target }) => {
 export async function alternarAviso(id: string) {
   if (!id) return;
   setGroupOff(id, !AVISOS.desligados.has(id));
-  if (await savePreferences({ group: id })) emitChange();
-  else setGroupOff(id, confirmed.has(id)); // this one alone: others may have been tapped meanwhile
+  try {
+    await savePreferences({ group: id });
+    emitChange();
+  } catch (error) {
+    setGroupOff(id, confirmed.has(id)); // this one alone: others may have been tapped meanwhile
+    showError(error);
+  }
 }
 
 function setGroupOff(id: string, off: boolean) {

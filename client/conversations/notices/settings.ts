@@ -1,6 +1,7 @@
 import { must } from '../../shell/dom/query';
 import { put } from '../../shell/html';
 import { state } from '../../shell/state';
+import { withBusyButton } from '../../shell/ui/busy-button';
 import { retryBlock } from '../../shell/ui/retry';
 import { onSubmit } from '../../shell/ui/submit';
 import { AVISOS, carregarAvisos, onAvisos, renderAvisos } from './choices';
@@ -26,7 +27,9 @@ function fillCard(card: HTMLElement) {
   put(card, markup);
   onAvisos(showQuietForm);
   must('#cfg-push-btn', card).addEventListener('change', cfgAlternarPush);
-  must('#cfg-silencio-limpar', card).addEventListener('click', limparSilencio);
+  must('#cfg-silencio-limpar', card).addEventListener('click', ({ currentTarget }) =>
+    withBusyButton(currentTarget as HTMLButtonElement, limparSilencio),
+  );
   onSubmit(must('#cfg-silencio', card), salvarSilencio);
 }
 
