@@ -13,6 +13,7 @@ import { anybody, signedInUser } from './access';
 import { createAccount, getAccount, userOf } from './accounts';
 import { clearGuesses, findByPassword, limitPasswordChecks } from './attempts';
 import { cityOf } from './cities';
+import { requireHardToGuess } from './guessable';
 import { requireOwnName } from './names';
 import { hashPassword } from './passwords';
 import { newHandle, newPassword, personalData, personalFields } from './personal';
@@ -84,6 +85,7 @@ export const authRoutes = new Hono()
     if (stopped) throw refusalOf(stopped);
     requireOwnName(name);
     requireOwnName(username, undefined, 'username');
+    requireHardToGuess(senha, { name, username, email: personal.email, phone: personal.celular, birthdate: personal.nascimento });
     const home = chosenHome(estado.toLowerCase(), cidade);
     limitPasswordChecks(c);
     const checked = () => ({ name, username: newHandle(username, name), ...home, ...personalData(personal) });

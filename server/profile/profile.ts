@@ -2,15 +2,14 @@ import { and, eq, isNotNull, ne, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Profile } from '../../client/profile/records';
 import type { User } from '../../client/shell/records';
-import { anybody, currentUser, member, requireUser } from '../accounts/access';
+import { anybody, currentUser, hasPermission, member, requireUser } from '../accounts/access';
 import { updateAccount, userOf } from '../accounts/accounts';
 import { cityNamed } from '../accounts/cities';
-import { announceContactChange, hasOtherContact } from '../accounts/contact';
+import { announceContactChange, isReachedElsewhere } from '../accounts/contact';
 import { requireOwnName } from '../accounts/names';
 import { personFor, personOr404 } from '../accounts/people';
 import { chosenHandle, personalData, personalFields } from '../accounts/personal';
 import { type Account, accounts, follows } from '../accounts/schema';
-import { worksHere } from '../accounts/staff';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { requireCleanText } from '../core/filter';
@@ -138,8 +137,8 @@ export const profileRoutes = new Hono()
       requireOwnName(name, me);
       const home = city ? { city: city.slug, state: city.slug.slice(-2) } : { state: estado || me.state };
       const account = updateAccount(me.id, { name, ...home, ...personalData(personal, me.id) });
-      if (worksHere(me.id) && hasOtherContact(me, account))
-        throw new Refusal(403, 'O e-mail e o celular de quem é da equipe só mudam no painel, com a senha.', { campo: 'email' });
+      if (hasPermission(me, 'financeiro') && isReachedElsewhere(me, account))
+        throw new Refusal(403, 'O e-mail de quem administra a rede só muda no painel, em "Acesso", com a senha.', { campo: 'email' });
       announceContactChange(me, account);
       if (account.city !== me.city) countWeeklyActivity(me.id);
       return { ok: true, user: userOf(account) };

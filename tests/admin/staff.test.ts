@@ -101,6 +101,19 @@ test('whoever leaves the staff gives back a name like the network, and the panel
   expect((await call(leaving, '/api/notifications')).notifications[0]).toMatchObject({ kind: 'renamed', actor_name: 'Voralê' });
 });
 
+test('whoever works or worked here can be reached elsewhere, administrators only by the panel', async ({ staff }) => {
+  const [admin, moderator, former] = [await staff('admin'), await staff('moderador'), await staff('suporte')];
+  await call(admin, `/api/admin/equipe/${former.user.sub}`, { ativo: false });
+  const table: [Person, changes: object, status: number][] = [
+    [moderator, { email: 'nova@exemplo.com.br' }, 200],
+    [former, { email: 'de.casa@exemplo.com.br' }, 200],
+    [admin, { email: admin.user.email, celular: '81 99999-0777' }, 200],
+    [admin, { email: 'estranho@exemplo.com.br' }, 403],
+  ];
+  for (const [who, changes, status] of table)
+    expect((await call(who, '/api/me/profile', { nome: who.user.name, ...changes })).status, JSON.stringify(changes)).toBe(status);
+});
+
 test('a tab that could not be read says so, and the next try brings it', async ({ staff }) => {
   const { page } = await staff('admin');
   await page.route('**/api/admin/brands', (route) => route.abort());

@@ -174,7 +174,13 @@ test('a reset link works once, the next one replaces it, and none is made for a 
     await expect(link).not.toHaveAttribute('href', before);
     return (await link.getAttribute('href')) ?? '';
   };
+  // The staff cannot see who asks: whoever has just changed how the account is reached may be a stranger at an open page.
+  const own = rui.user.email;
+  await rui.context.request.post('/api/me/profile', { data: { nome: 'Rui Esquecido', email: 'estranho@exemplo.com.br' } });
   const first = await makeLink();
+  await expect(record.locator('#reset-link-saida')).toContainText(`Mande só para ${own}`);
+  const { notifications } = await read<{ notifications: NotificationItem[] }>(rui, '/api/notifications');
+  expect(notifications[0]?.text, 'where he is still signed in').toContain('A equipe criou um link');
   const second = await makeLink(first);
   const reset = async (link: string) => {
     const data = { token: new URL(link).searchParams.get('token'), senha: 'outra senha' };

@@ -1,4 +1,6 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import sharp from 'sharp';
+import { DAY_MS } from '../../common/time';
 import { signUp } from '../server/requests';
 import { type Account, expect } from '../support/fixtures';
 import { longestWait } from '../support/longest-wait';
@@ -22,6 +24,21 @@ async function bodies({ context }: Account): Promise<string[]> {
   const { posts } = await (await context.request.get('/api/feed?city=recife-pe')).json();
   return posts.map(({ body }: { body: string }) => body);
 }
+
+test('what a stranger connected stops publishing with the new password', async ({ account, changeTown, outside, town }) => {
+  const ana = await account('Ana');
+  outside.pages['/feed'] = () => ({ headers: { 'content-type': 'text/xml' }, body: rss('Portal', item(1, 'Uma')) });
+  outside.pages['/golpe'] = () => ({ headers: { 'content-type': 'text/xml' }, body: rss('Golpe', item(2, 'Duas')) });
+  await send(ana, '', `${outside.url}/feed`);
+  await changeTown(`UPDATE feed_sources SET connected_at = connected_at - ${30 * DAY_MS}`);
+  await send(ana, '', `${outside.url}/golpe`);
+  await ana.context.request.post('/api/auth/forgot', { data: { login: ana.user.email } });
+  const [mail = ''] = readdirSync(`${town.folder}/mail`);
+  const [, token] = /token=(\S+)/.exec(readFileSync(`${town.folder}/mail/${mail}`, 'utf8')) ?? [];
+  await ana.context.request.post('/api/auth/reset', { data: { token, senha: 'maré alta' } });
+  await ana.context.request.post('/api/auth/login', { data: { login: ana.user.email, senha: 'maré alta' } });
+  expect((await state(ana)).fontes.map(({ nome }: { nome: string }) => nome)).toEqual(['Portal']);
+});
 
 test('a site’s feed comes into the city once, and follows its corrections', async ({ someone, outside }) => {
   const ana = await someone('Ana');

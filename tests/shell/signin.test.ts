@@ -168,6 +168,48 @@ test('a forgotten password is replaced through a link that works once', async ({
   await expect(page.getByRole('status')).toContainText('Este link já foi usado ou passou do prazo.');
 });
 
+test('a new password set on the family’s tablet opens nobody else’s account', async ({ someone, account, town }) => {
+  const [{ page, context }, ana] = [await someone('Caio'), await account('Ana')];
+  await context.request.post('/api/auth/forgot', { data: { login: ana.user.email } });
+  await page.goto(mailTo(ana.user.email, town).match(/http\S+/)?.[0] as string);
+  await page.getByLabel('Senha nova').fill('maré alta');
+  await page.getByLabel('Repita a senha').fill('maré alta');
+  await page.getByRole('button', { name: 'Salvar senha' }).click();
+  await signIn(page, ana.user.email, 'maré alta');
+  await expect(page.locator('#user-name')).toHaveText('Ana');
+});
+
+test('a new password ends what a lost phone still waits for', async ({ account, guest, town }) => {
+  const [ana, caio, { context }] = [await account('Ana'), await account('Caio'), await guest()];
+  const { seq } = await (await ana.context.request.get('/api/voz/poll')).json();
+  const waiting = ana.context.request.get(`/api/voz/poll?espera=1&desde=${seq}`);
+  await context.request.post('/api/auth/forgot', { data: { login: ana.user.email } });
+  const [, token] = mailTo(ana.user.email, town).match(/token=(\S+)/) ?? [];
+  expect((await context.request.post('/api/auth/reset', { data: { token, senha: 'maré alta' } })).ok()).toBe(true);
+  await caio.context.request.post('/api/voz/sinal', { data: { tipo: 'ligacao', acao: 'ligar', para: ana.user.sub } });
+  expect((await waiting).status()).toBe(401);
+});
+
+test('nobody gets a password that strangers try first', async ({ guest, account, town }) => {
+  const { request } = (await guest()).context;
+  const person = { nome: 'Ana Maré', cidade: 'recife-pe', estado: 'pe', username: 'anamare', email: 'ana@exemplo.com.br' };
+  const own = { ...person, celular: '(81) 99876-5432', nascimento: '1990-07-18' };
+  const common = ['123456', '987654', '111111', 'abcabc', 'Senha123', 'BRASIL', 'flamengo10', 'qwerty'];
+  for (const senha of [...common, 'anamare', 'Ana2026', '998765432', '18071990']) {
+    const reply = await request.post('/api/auth/register', { data: { ...own, senha } });
+    expect([reply.status(), (await reply.json()).campo], senha).toEqual([400, 'senha']);
+  }
+  const { user } = await account('Beto');
+  await request.post('/api/auth/forgot', { data: { login: user.email } });
+  const [, token] = mailTo(user.email, town).match(/token=(\S+)/) ?? [];
+  for (const [senha, status] of [
+    [user.username, 400],
+    ['123456', 400],
+    ['amor de mãe', 200],
+  ] as const)
+    expect((await request.post('/api/auth/reset', { data: { token, senha } })).status(), senha).toBe(status);
+});
+
 test('guessing a password is stopped, and nobody else has to wait', async ({ guest, account }) => {
   const ana = await account('Ana');
   const beto = await account('Beto');
@@ -245,7 +287,13 @@ test('whoever finds an open page cannot take the account by writing another e-ma
   const { email } = ana.user;
   const change = (to: string) => ana.context.request.post('/api/me/profile', { data: { nome: 'Ana', email: to } });
   expect((await change('outra@exemplo.com.br')).ok()).toBe(true);
-  expect(mailTo(email, town), 'her own address is told').toContain('acabou de mudar');
+  const login = { login: email, senha: 'segredo123' };
+  expect((await page.request.post('/api/auth/login', { data: login })).ok(), 'with the address that she knows').toBe(true);
+  const told = mailTo(email, town);
+  expect(told, 'her own address is told').toContain('acabou de mudar');
+  await page.goto(told.match(/http[^\s,]+/)?.[0] as string);
+  await expect(page.getByRole('button', { name: 'Esqueci minha senha' }), 'also where she is signed in').toBeVisible();
+  await page.request.post('/sair');
   expect((await change('terceira@exemplo.com.br')).ok()).toBe(true);
   for (const login of ['terceira@exemplo.com.br', email]) await page.request.post('/api/auth/forgot', { data: { login } });
   for (const other of ['outra', 'terceira']) expect(mailTo(`${other}@exemplo.com.br`, town)).toBe('');

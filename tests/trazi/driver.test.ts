@@ -201,6 +201,8 @@ test('passengers pay to the key that the driver saved last', async ({ resident, 
   await expect(toast(page)).toHaveText(/^Chave Pix salva/);
   await expect(page.getByRole('button', { name: 'Salvar chave' })).toBeEnabled();
   await expect(page.getByText('Chave Pix: +55•••000')).toBeVisible();
+  const bell = await (await page.request.get('/api/notifications')).json();
+  expect(bell.notifications[0].text, 'also to a driver whose page somebody else has found open').toContain('Sua chave Pix mudou');
 
   const { code } = await askForRide(marina.context.request);
   await changeTown(`UPDATE rides SET status = 'concluida', ended_at = 1, driver_sub = (SELECT id FROM accounts WHERE username = 'motorista')

@@ -160,11 +160,20 @@ onAction('data-ficha', abrirFicha, 'Não foi possível abrir a ficha.');
 onAction(
   'data-reset-link',
   async (sub, button) => {
-    const { link } = await api<{ link: string }>(path(sub, '/reset-link'), { method: 'POST' });
+    const { link, contato } = await api<{ link: string; contato?: string }>(path(sub, '/reset-link'), { method: 'POST' });
     // In another person's record, or copied while that one is read, the link would reach the wrong person.
     const own = button.closest('dialog[open] .record');
     if (!own) return;
-    put(must('#reset-link-saida', own), html`<a href="${link}" target="_blank" rel="noopener">${link}</a>`);
+    put(
+      must('#reset-link-saida', own),
+      html`
+        <a href="${link}" target="_blank" rel="noopener">${link}</a>
+        <span class="meta">${
+          contato
+            ? html`Mande só para <b>${contato}</b>, mesmo que o pedido venha de outro contato: quem abre o link entra na conta.`
+            : 'Esta conta não tem e-mail nem celular. Tenha certeza de quem pede: quem abre o link entra na conta.'
+        }</span>`,
+    );
     toast((await copyText(link)) ? 'Link copiado.' : 'Link gerado (copie abaixo).');
   },
   'Não foi possível gerar o link.',

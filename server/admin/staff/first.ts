@@ -1,6 +1,7 @@
 import { eq, or } from 'drizzle-orm';
 import { createAccount, findAccount, getOfficialAccount, updateAccount } from '../../accounts/accounts';
 import { cities } from '../../accounts/cities';
+import { requireHardToGuess } from '../../accounts/guessable';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
 import { newHandle } from '../../accounts/personal';
 import { blocks, staffMembers } from '../../accounts/schema';
@@ -34,6 +35,7 @@ async function createFromSettings() {
     throw new Refusal(409, `"${adminLogin}" já é de outra conta, com outra senha. Escolha outro nome.`);
   const { error } = staffPassword.safeParse(adminPassword);
   if (error) throw new Refusal(400, error.issues[0]?.message ?? '');
+  requireHardToGuess(adminPassword, { username: adminLogin });
   const password = await hashPassword(adminPassword);
   transaction(() => {
     const { id } =

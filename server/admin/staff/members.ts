@@ -7,6 +7,7 @@ import { createAccount, getAccount, updateAccount } from '../../accounts/account
 import { clearGuesses, countGuess } from '../../accounts/attempts';
 import { announceContactChange } from '../../accounts/contact';
 import { beforeAccountDeletion } from '../../accounts/deletion';
+import { requireHardToGuess } from '../../accounts/guessable';
 import { mayBear } from '../../accounts/names';
 import { setPassword } from '../../accounts/password-reset';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
@@ -100,6 +101,7 @@ export const staffMemberRoutes = new Hono()
       senha: staffPassword,
       cargo: oneOf(roleNames, 'O cargo'),
     });
+    requireHardToGuess(senha, { name: nome, username: usuario, email });
     const password = await hashPassword(senha);
     return write(c, () => {
       const { id: created_by, city, state } = requireEditor(c);
@@ -117,6 +119,7 @@ export const staffMemberRoutes = new Hono()
       ativo: flag.nullish(),
       senha: staffPassword.nullish(),
     });
+    if (senha) requireHardToGuess(senha, getAccount(c.req.param('sub')));
     const password = senha && (await hashPassword(senha));
     return writeState(c, () => {
       const me = requireEditor(c);
@@ -147,6 +150,7 @@ export const staffMemberRoutes = new Hono()
       novaSenha: newPassword.or(secret.max(0)),
     });
     const before = requireUser(c);
+    if (novaSenha) requireHardToGuess(novaSenha, before);
     countGuess(c, before.id);
     const right = await checkPassword(senhaAtual ?? '', before.password);
     const password = novaSenha && (await hashPassword(novaSenha));

@@ -78,6 +78,7 @@ export const signalRoutes = new Hono()
     ].filter((event) => !!event);
     const waiting = espera && !missed.length ? { waitMs: POLL_WAIT_MS, c } : undefined;
     const { cursor, events } = await voiceChannel.poll(id, since, waiting);
+    requireUser(c); // a new password may have signed this device out meanwhile
     c.header('Cache-Control', 'no-store, no-transform'); // the most frequent reply of all, and nearly always empty
     return c.json<{ seq: number; eventos: EventoVoz[] }>({ seq: cursor, eventos: [...events.map(({ event }) => event), ...missed] });
   });

@@ -54,5 +54,6 @@ export const debateSignalRoutes = new Hono()
     markInUse(debater.debate_id);
     const since = Number(c.req.query('since')) || 0;
     const { events } = await channel.poll(String(debater.id), since, { waitMs: POLL_WAIT_MS, c });
+    requireUser(c); // a new password may have signed this device out meanwhile
     return c.json<{ signals: SinalDebate[] }>({ signals: events.map(({ seq, event }) => ({ id: seq, ...event })) });
   });

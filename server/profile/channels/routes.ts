@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto';
-import { and, count, desc, eq } from 'drizzle-orm';
+import { and, count, desc, eq, gt } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { DistConfig, DistFonte, DistPost } from '../../../client/profile/records';
 import { anybody, member, requireUser } from '../../accounts/access';
+import { onNewPassword } from '../../accounts/password-reset';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
@@ -60,6 +61,17 @@ const changeStatus = (c: Context, from: PartnerChannel['status'][], to: PartnerC
     db.update(partnerChannels).set({ status: to, code: null }).where(eq(partnerChannels.id, channel.id)).run();
     return { status: to };
   });
+
+onNewPassword((sub, since) => {
+  const isRecent = and(eq(partnerChannels.account_sub, sub), gt(partnerChannels.created_at, since));
+  const stop = (from: PartnerChannel['status'], to: PartnerChannel['status']) =>
+    db
+      .update(partnerChannels)
+      .set({ status: to, code: null })
+      .where(and(isRecent, eq(partnerChannels.status, from)))
+      .run().changes;
+  return stop('pending', 'disconnected') + stop('active', 'paused');
+});
 
 export const partnerChannelRoutes = new Hono()
   .get('/api/distribuidor/config', anybody, async (c) =>

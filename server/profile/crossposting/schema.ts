@@ -128,6 +128,8 @@ export const feedSources = sqliteTable(
     error: text().notNull().default(''),
     last_read_at: integer(),
     next_read_at: integer().notNull(),
+    /** Null for those from before this was kept. */
+    connected_at: integer(),
   },
   (t) => [uniqueIndex('feed_sources_url').on(t.account_sub, t.url), index('feed_sources_due').on(t.next_read_at).where(sql`active`)],
 );

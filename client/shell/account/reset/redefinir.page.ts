@@ -1,5 +1,6 @@
 import { must } from '../../dom/query';
-import { post } from '../../request';
+import type { User } from '../../records';
+import { get, post } from '../../request';
 import { showFailureIn, showFormMessage } from '../../ui/form';
 import { onSubmit } from '../../ui/submit';
 import './redefinir.css';
@@ -23,5 +24,7 @@ async function savePassword() {
   const { contato } = await post<{ contato?: string }>('/api/auth/reset', { token, senha });
   form.hidden = true;
   showFormMessage(form, contato ? `Senha salva. Entre com ${contato}: esse contato voltou a ser o da sua conta.` : SAVED, 'success');
-  setTimeout(() => location.replace('/entrar'), contato ? 6000 : 1600);
+  // Somebody else may be signed in on this device: without a form of their own, people would go on in that account.
+  const { user } = await get<{ user: User | null }>('/api/session').catch(() => ({ user: null }));
+  setTimeout(() => location.replace(user ? '/entrar?adicionar=1' : '/entrar'), contato ? 6000 : 1600);
 }

@@ -1,15 +1,16 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gt } from 'drizzle-orm';
 import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { every } from 'hono/combine';
 import { MINUTE_MS } from '../../../../common/time';
 import { member, requireUser } from '../../../accounts/access';
+import { onNewPassword } from '../../../accounts/password-reset';
 import { db } from '../../../core/db';
 import { Refusal, signalOf } from '../../../core/errors';
 import { atMost } from '../../../core/limits';
 import { settings } from '../../../core/settings';
 import { idParam, readBody, required, text } from '../../../core/validate';
 import { writeState } from '../../../core/write';
-import { type FeedSource, feedSources } from '../schema';
+import { type FeedSource, feedSources, isConnectedSource } from '../schema';
 import { findFeeds, openFeed } from './discover';
 import { importFeed, type Reading, readInTurn, readSource } from './import';
 
@@ -29,6 +30,11 @@ function ownSource(c: Context): FeedSource {
   return source;
 }
 
+onNewPassword((sub, since) => {
+  const isRecent = and(eq(feedSources.account_sub, sub), isConnectedSource, gt(feedSources.connected_at, since));
+  return db.update(feedSources).set({ active: false }).where(isRecent).run().changes;
+});
+
 export const feedSourceRoutes = new Hono()
   .post('/api/transposicao/fontes/descobrir', member, limitReadings, async (c) => {
     const { url } = await readBody(c, addressField);
@@ -47,7 +53,13 @@ export const feedSourceRoutes = new Hono()
       if (known?.active) return { jaExistia: true, url, nome: known.name };
       if (mine.filter(({ active }) => active).length >= MAX_FEEDS)
         throw new Refusal(409, `Dá para conectar até ${MAX_FEEDS} feeds. Remova um antes.`);
-      const row = { name: feed.name, active: true, error: '', next_read_at: Date.now() + settings.feedIntervalMs };
+      const row = {
+        name: feed.name,
+        active: true,
+        connected_at: Date.now(),
+        error: '',
+        next_read_at: Date.now() + settings.feedIntervalMs,
+      };
       connected = db
         .insert(feedSources)
         .values({ account_sub: me.id, url, ...row })
