@@ -40,6 +40,27 @@ test('two people meet on a profile: one follows, writes and leaves a visit', asy
   await expect(ana.page.getByRole('button', { name: 'Editar perfil' })).toBeHidden();
 });
 
+test('whoever only writes messages can be blocked, too: their name leads to the profile, where it is done', async ({
+  someone,
+  account,
+}) => {
+  const [{ page }, beto] = [await someone('Ana'), await account('Beto')];
+  const post = async (path: string, data: object) => (await beto.context.request.post(`/api/conversations${path}`, { data })).json();
+  const { sub } = (await (await page.request.get('/api/session')).json()).user;
+  const { convId } = await post('', { sub });
+  await post(`/${convId}/messages`, { body: 'Eu sei que você leu' });
+  await page.goto(`/devu-vave/${convId}`);
+  await page.locator('#pr-peer').click();
+  await page.getByRole('button', { name: 'Silenciar ou bloquear' }).click();
+  await page.getByRole('dialog', { name: 'Beto' }).getByRole('button', { name: 'Bloquear' }).click();
+  await page.getByRole('dialog', { name: 'Bloquear Beto?' }).getByRole('button', { name: 'Bloquear pessoa' }).click();
+  await expect(page.getByText('Pessoa bloqueada.')).toBeVisible();
+  expect(await post(`/${convId}/messages`, { body: 'Oi?' })).toHaveProperty('error');
+  await page.goto('/perfil');
+  await expect(page.getByRole('button', { name: 'Editar perfil' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Silenciar ou bloquear' }), 'nobody blocks themselves').toBeHidden();
+});
+
 test('the pinned post stands first and once, and going back finds the old place', async ({ someone, account }) => {
   const [ana, beto] = [await account('Ana'), await someone('Beto')];
   const ids: number[] = [];

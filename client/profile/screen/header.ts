@@ -54,6 +54,7 @@ export function drawHeader(data: Profile) {
   part('btn-profile-visitors').hidden = !isMe || !isSocial;
   const [follow, message] = [part('btn-follow-profile'), part('btn-message-profile')];
   follow.hidden = message.hidden = isMe;
+  part('btn-profile-options').hidden = isMe || !state.user || data.oficial === true;
   bindFollowButton(follow, { ...profile, viewerFollows });
   message.dataset.papoSub = profile.sub;
   pintarPerfilTrabalho(data);
@@ -68,7 +69,8 @@ export function clearHeader(title: string, text = '') {
   name.textContent = title;
   meta.textContent = text;
   for (const element of [handle, part('profile-badge')]) element.replaceChildren();
-  for (const id of ['btn-edit-profile', 'btn-profile-visitors', 'btn-follow-profile', 'btn-message-profile']) part(id).hidden = true;
+  for (const id of ['btn-edit-profile', 'btn-profile-visitors', 'btn-profile-options', 'btn-follow-profile', 'btn-message-profile'])
+    part(id).hidden = true;
   for (const id of ['profile-bio', 'profile-tabs', 'perfil-selo', 'profile-trabalho']) part(id).hidden = true;
   must('.around', view).hidden = true;
 }

@@ -1,7 +1,7 @@
 import { keepPlace } from '../../feed';
 import { $, must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
-import { get, isMissing, post, refusalText } from '../../shell/request';
+import { get, isMissing, post, refusalText, showError } from '../../shell/request';
 import { goBack, type Route, reopenView } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
@@ -10,6 +10,7 @@ import { abrirModalPessoas, type PeopleList } from '../people';
 import type { Profile } from '../records';
 import { clearHeader, drawHeader, onTabChosen } from './header';
 import { carregarAbaPerfil, keepList, list, loadPage, requestPage, startList } from './list';
+import { openPersonOptions } from './options';
 import { perfil } from './state';
 import { view } from './view';
 
@@ -31,6 +32,10 @@ onTabChosen((tab) => {
   return carregarAbaPerfil(true);
 });
 must('#profile-back', view).addEventListener('click', () => goBack());
+const options = must('#btn-profile-options', view);
+options.addEventListener('click', () => {
+  if (perfil.data) openPersonOptions(perfil.data.profile, options).catch((error) => showError(error));
+});
 view.addEventListener('click', ({ target }) => {
   if ((target as Element).closest('[data-retry]')) void reopenView();
   const kind = (target as Element).closest<HTMLElement>('[data-people]')?.dataset.people;
