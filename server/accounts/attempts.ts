@@ -6,8 +6,8 @@ import { rateLimiter, sharedRefusal } from '../core/limits';
 import { queue } from '../core/queue';
 import { settings } from '../core/settings';
 import { transaction } from '../core/write';
-import { findAccount, getAccount, plainLogin, updateAccount } from './accounts';
-import { findByFormerContact } from './contact';
+import { getAccount, plainLogin, updateAccount } from './accounts';
+import { findByLogin } from './contact';
 import { checkPassword, hashPassword, isCheap, waitLikeCheck } from './passwords';
 import type { Account } from './schema';
 
@@ -57,7 +57,7 @@ const refusalQueue = queue(Infinity);
  */
 export async function findByPassword(c: Context, login: string, password: string): Promise<Account | undefined> {
   const address = clientAddress(c);
-  const claimed = findAccount(login) ?? findByFormerContact(login); // browsers go on filling that one in
+  const claimed = findByLogin(login);
   countGuess(c, login);
   const refusalIsDue = refusalQueue(address, waitLikeCheck);
   const account = claimed && (await guessQueue(`${address} ${claimed.id}`, () => checkAccount(claimed, password, address)));

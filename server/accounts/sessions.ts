@@ -160,10 +160,10 @@ export function openStaffSession(c: Context, sub: string) {
     .run();
 }
 
-/** Makes a session the one in use on its device. */
+/** Makes a session the one in use on its device. Whoever had another account there may be somebody else: the panel asks for a sign-in again. */
 export function switchSession({ id, device_id }: Session) {
   db.update(sessions)
-    .set({ current: eq(sessions.id, id) })
+    .set({ current: eq(sessions.id, id), staff_until: null })
     .where(eq(sessions.device_id, device_id))
     .run();
 }

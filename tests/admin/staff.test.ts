@@ -101,6 +101,15 @@ test('whoever leaves the staff gives back a name like the network, and the panel
   expect((await call(leaving, '/api/notifications')).notifications[0]).toMatchObject({ kind: 'renamed', actor_name: 'Voralê' });
 });
 
+test('whoever has another account on the device does not open the panel with a tap', async ({ staff, account }) => {
+  const [moderator, child] = [await staff('moderador'), await account('Filho')];
+  const eu = async () => (await call(moderator, '/api/admin/eu')).status;
+  expect(await eu()).toBe(200);
+  await call(moderator, '/api/auth/login', { login: child.user.email, senha: 'segredo123' });
+  expect((await call(moderator, '/api/auth/contas/trocar', { sub: moderator.user.sub })).status).toBe(200);
+  expect(await eu()).toBe(401);
+});
+
 test('whoever works or worked here can be reached elsewhere, administrators only by the panel', async ({ staff }) => {
   const [admin, moderator, former] = [await staff('admin'), await staff('moderador'), await staff('suporte')];
   await call(admin, `/api/admin/equipe/${former.user.sub}`, { ativo: false });

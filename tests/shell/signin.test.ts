@@ -287,8 +287,11 @@ test('whoever finds an open page cannot take the account by writing another e-ma
   const { email } = ana.user;
   const change = (to: string) => ana.context.request.post('/api/me/profile', { data: { nome: 'Ana', email: to } });
   expect((await change('outra@exemplo.com.br')).ok()).toBe(true);
-  const login = { login: email, senha: 'segredo123' };
-  expect((await page.request.post('/api/auth/login', { data: login })).ok(), 'with the address that she knows').toBe(true);
+  await ana.context.request.post('/api/profile', { data: { username: `de_outra_${Date.now()}` } });
+  for (const login of [ana.user.username, email]) {
+    const reply = await page.request.post('/api/auth/login', { data: { login, senha: 'segredo123' } });
+    expect(reply.ok(), `what she knows it by: ${login}`).toBe(true);
+  }
   const told = mailTo(email, town);
   expect(told, 'her own address is told').toContain('acabou de mudar');
   await page.goto(told.match(/http[^\s,]+/)?.[0] as string);
