@@ -180,9 +180,12 @@ function admitFounder(account_sub: string) {
 /** The staff's word on a driver is also their word on the programme, whichever was asked for first. */
 onReview(({ papel, status, account_sub }) => {
   if (papel !== 'motorista') return;
+  const [before, after] = status === 'rejeitado' ? (['pendente', 'recusado'] as const) : (['recusado', 'pendente'] as const);
+  db.update(founders)
+    .set({ status: after })
+    .where(and(eq(founders.account_sub, account_sub), eq(founders.status, before)))
+    .run();
   admitFounder(account_sub);
-  const waiting = and(eq(founders.account_sub, account_sub), eq(founders.status, 'pendente'));
-  if (status === 'rejeitado') db.update(founders).set({ status: 'recusado' }).where(waiting).run();
 });
 
 /** Ends somebody's time in the programme. What they have earned in it stays theirs. */
