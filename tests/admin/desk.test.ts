@@ -109,7 +109,7 @@ test('whoever may not drive for some days, after many cancellations, gets no rid
   }
   const { code } = await askForRide(marina.page.request);
   expect(await assign(code)).toBe(409);
-  expect((await jorge.page.request.post(`/api/trazi/rides/${code}/accept`)).status(), 'an offer from before').toBe(403);
+  expect((await jorge.page.request.post(`/api/trazi/rides/${code}/accept`, { data: {} })).status(), 'an offer from before').toBe(403);
   const waiting = async () =>
     (await read<Despacho>(admin.page.request, '/api/trazi/ops/despacho')).corridas.find((ride) => ride.code === code);
   await expect.poll(waiting, 'others can still be called').toMatchObject({ motoristas: expect.arrayContaining([expect.anything()]) });
