@@ -41,6 +41,9 @@ export function replaceResetLinks(sub: string) {
   return createResetLink(sub);
 }
 
+/** Of those that somebody has made who no longer works here, nobody knows which. Whoever waits for one asks again. */
+export const deleteResetLinks = () => db.delete(resetLinks).run();
+
 function sendResetLink(account: Account) {
   db.delete(resetLinks).where(lt(resetLinks.expires_at, Date.now())).run();
   if (db.select().from(resetLinks).where(eq(resetLinks.account_sub, account.id)).all().length >= MAX_OPEN_LINKS) return;

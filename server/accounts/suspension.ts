@@ -5,9 +5,11 @@ import { readJournal, record } from '../core/journal';
 import { settings } from '../core/settings';
 import { afterCommit } from '../core/write';
 import { getAccount, updateAccount } from './accounts';
+import { requirePace } from './pace';
+import { deleteResetLinks } from './password-reset';
 import { type Account, suspensions } from './schema';
 import { closeSessionsOf } from './sessions';
-import { requireRankOver } from './staff';
+import { requireRankOver, worksHere } from './staff';
 
 /** Refuses to take the network's own account from people, whoever asks: they reach the staff by it, and it answers them. */
 export function requireUnofficial(sub: string) {
@@ -21,8 +23,10 @@ export function requireUnofficial(sub: string) {
 export function suspendAccount(me: Account, sub: string, reason: string) {
   requireUnofficial(sub);
   requireRankOver(me, sub);
+  requirePace(me, 'suspend');
   suspend(sub, reason);
-  afterCommit(() => record('suspended', sub));
+  if (worksHere(sub)) deleteResetLinks();
+  afterCommit(() => record('suspended', sub, me.id));
 }
 
 function suspend(sub: string, reason: string) {
@@ -38,7 +42,7 @@ export function endSuspension(me: Account, sub: string) {
   requireRankOver(me, sub);
   updateAccount(sub, { blocked: false, blocked_reason: '' });
   db.delete(suspensions).where(eq(suspensions.account_sub, sub)).run();
-  afterCommit(() => record('readmitted', sub));
+  afterCommit(() => record('readmitted', sub, me.id));
 }
 
 /** A job: a backup that was put back lets nobody in who was suspended after it. */

@@ -10,8 +10,12 @@ type Event = 'counted' | 'restored' | 'deleted' | 'suspended' | 'readmitted';
 
 const path = join(settings.dataDir, 'journal.txt');
 
-/** Begins a line of its own, also after one that a power cut has left unfinished. */
-export const record = (event: Event, about: string | number) => appendFileSync(path, `\n${event} ${about}`, { mode: 0o600 });
+/**
+ * Begins a line of its own, also after one that a power cut has left unfinished. With `by` it also says who of the staff did it, and
+ * when, for whoever has to undo what one of them did.
+ */
+export const record = (event: Event, about: string | number, by?: string) =>
+  appendFileSync(path, `\n${event} ${about}${by ? ` ${by} ${new Date().toISOString()}` : ''}`, { mode: 0o600 });
 
 /** The events of some kinds with what each was about, the oldest first. */
 export const readJournal = (...kinds: Event[]) =>

@@ -117,6 +117,7 @@ test('an ad, a sponsor and a tip reach the feed from their forms, and leave it',
   expect(await read('/api/feed?city=olinda-pe')).toContain('Quintal do Chorinho');
   expect(await read('/api/feed?city=recife-pe')).not.toContain('Quintal do Chorinho');
   await ad.getByRole('button', { name: 'Encerrar' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Encerrar' }).click();
   await expect(ad).toContainText('encerrado');
   expect(await read('/api/feed?city=olinda-pe')).not.toContain('Quintal do Chorinho');
 

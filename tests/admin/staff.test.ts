@@ -78,6 +78,7 @@ test('the panel opens for its staff alone, and closes at once for who is sent aw
   await admin.page.getByRole('tab', { name: 'Equipe' }).click();
   const row = admin.page.getByRole('row', { name: 'Otávio Lins' });
   await row.getByRole('button', { name: 'Desativar' }).click();
+  await admin.page.getByRole('dialog').getByRole('button', { name: 'Desativar' }).click();
   await expect(row).toContainText('desativado');
   await page.getByRole('tab', { name: 'Equipe' }).click();
   await expect(page.getByRole('heading', { name: 'Entrar no painel' })).toBeVisible();
@@ -89,7 +90,8 @@ test('whoever leaves the staff gives back a name like the network, and the panel
   changeTown,
 }) => {
   await changeTown(`UPDATE accounts SET name = 'Suporte Voralê', username = 'vorale_suporte' WHERE username = 'suporte';
-    UPDATE accounts SET name = 'V()ralê' WHERE username = 'caio'`);
+    UPDATE accounts SET name = 'V()ralê' WHERE username = 'caio';
+    INSERT INTO staff_members (account_sub, role, created_at) SELECT id, 'administrador', 0 FROM accounts WHERE official`);
   const [admin, leaving] = [await staff('admin'), await staff('vorale_suporte')];
   const listed = async () => (await call(admin, '/api/admin/moderation')).recentes.map(({ body }: { body: string }) => body);
   await expect.poll(listed).toContain('Nome em uso, que não foi barrado: V()ralê');
@@ -99,6 +101,12 @@ test('whoever leaves the staff gives back a name like the network, and the panel
   const { user } = await call(leaving, '/api/session');
   expect(user).toMatchObject({ name: user.username, username: expect.stringMatching(/^vizinho/) });
   expect((await call(leaving, '/api/notifications')).notifications[0]).toMatchObject({ kind: 'renamed', actor_name: 'Voralê' });
+
+  const { equipe } = await call(admin, '/api/admin/equipe?q=vorale');
+  const [network] = equipe.filter(({ name }: { name: string }) => name === 'Voralê');
+  expect(await call(admin, `/api/admin/equipe/${network.sub}`, { ativo: false })).toMatchObject({ ok: true });
+  const { notifications } = await call(leaving, '/api/notifications');
+  expect(notifications[0], 'the network still speaks under its name').toMatchObject({ kind: 'renamed', actor_name: 'Voralê' });
 });
 
 test('whoever has another account on the device does not open the panel with a tap', async ({ staff, account }) => {
@@ -186,11 +194,15 @@ test('what is decided again after a lost answer takes effect again', async ({ st
     },
     { times: 1 },
   );
-  await row.getByRole('button', { name: 'Desativar' }).click();
+  const deactivate = async () => {
+    await row.getByRole('button', { name: 'Desativar' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Desativar' }).click();
+  };
+  await deactivate();
   await expect(page.getByRole('status')).toContainText('Sem conexão');
   await page.getByRole('button', { name: 'Atualizar' }).click();
   await row.getByRole('button', { name: 'Reativar' }).click();
-  await row.getByRole('button', { name: 'Desativar' }).click();
+  await deactivate();
   await expect(row).toContainText('desativado');
 });
 

@@ -157,6 +157,7 @@ test('the staff give a badge for a while, and an amount that is no number books 
   // What was done stays said when the screen cannot be brought up to date: a second grant would be booked twice.
   await admin.page.route('**/api/admin/overview', (route) => route.abort());
   await choose(admin.page, 'Remover selo');
+  await admin.page.getByRole('dialog', { name: 'Remover o selo?' }).getByRole('button', { name: 'Remover selo' }).click();
   await expect(admin.page.locator('#panel-users .retry')).toBeVisible();
   await expect(toast(admin.page)).toContainText('Selo removido.');
   expect((await read<{ seloAtivo: boolean }>(rui, '/api/selo/status')).seloAtivo).toBe(false);

@@ -10,6 +10,7 @@ import { R$ } from '../frame/format';
 import { showFailure, showStored, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
+import { confirmarAdmin } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import type { PrecosPlataforma } from '../prices/records';
 import { foldAway, period, titled } from './pieces';
@@ -42,6 +43,8 @@ const adsTable = (ads: AnuncioPago[]) =>
   );
 
 onAction('data-ad', async (id) => {
+  const desc = 'Ele sai do feed agora, também se ainda há dias pagos. Não dá para colocar de volta.';
+  if (!(await confirmarAdmin('Encerrar o anúncio?', 'Encerrar', desc))) return;
   await api(`/api/admin/ads/${id}/stop`, { method: 'POST' });
   await showDone('Anúncio encerrado.');
 });

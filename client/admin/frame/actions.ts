@@ -1,3 +1,4 @@
+import { layersChanged } from '../../shell/dom/double-tap';
 import { isMissing, isOutdated } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { errorText } from './request';
@@ -22,6 +23,10 @@ document.addEventListener('click', ({ target }) => {
   const run = () => action.run(button.getAttribute(attribute) ?? '', button);
   void withBusyButton(button, run, (error) => {
     toast(errorText(error, action.fallback));
-    if (isOutdated(error) || isMissing(error)) void atualizarTudo().catch(() => {}); // a colleague was quicker
-  });
+    // A colleague was quicker.
+    if (isOutdated(error) || isMissing(error))
+      void atualizarTudo()
+        .catch(() => {})
+        .then(layersChanged);
+  }).then(layersChanged); // the next row may have taken the place of this one
 });

@@ -58,7 +58,7 @@ const postReport = (report: DenunciaPost) =>
     where: html`${report.city} · <a class="link" href="/?post=${report.post_id}" target="_blank" rel="noopener">ver publicação</a>`,
     said: report.body,
     ways: html`
-      ${pode('remover') && html`<button class="btn small quiet danger" data-remove-post="${report.post_id}">Remover post</button>`}
+      ${pode('remover') && html`<button class="btn small quiet danger" data-remove-post="${report.post_id}" data-about="${report.id}">Remover post</button>`}
       ${pode('bloquear') && html`<button class="btn small quiet danger" data-report="${report.id}" data-action="block">Bloquear autor</button>`}
       <button class="btn small quiet" data-report="${report.id}" data-action="dismiss">Arquivar denúncia</button>`,
   });
@@ -105,19 +105,19 @@ onAction('data-report', resolveBy('reports', 'Autor bloqueado e denúncia resolv
 onAction('data-report-group', resolveBy('group-reports', 'Alvo bloqueado e denúncia resolvida.'));
 onAction('data-report-debate', resolveBy('debate-reports', 'Autor bloqueado e denúncia resolvida.'));
 
-/** Asks for the reason and removes a post; tells whether it is gone. */
-export async function removerPostAdmin(postId: number) {
+/** Asks for the reason and removes a post; tells whether it is gone. It stays if a colleague has filed the report meanwhile. */
+export async function removerPostAdmin(postId: number, denuncia?: number) {
   const desc = 'O que o post anuncia, como um produto ou um evento, sai junto. Motivo (fica registrado para a moderação):';
   const motivo = await pedirValor('Remover publicação', 'Fora das regras da comunidade', desc, 'Remover');
   if (motivo === null) return false;
-  await api(`/api/posts/${postId}`, { method: 'DELETE', body: { motivo } });
+  await api(`/api/posts/${postId}`, { method: 'DELETE', body: { motivo, denuncia } });
   return true;
 }
 
 onAction(
   'data-remove-post',
-  async (id) => {
-    if (await removerPostAdmin(Number(id))) await showDone('Publicação removida.');
+  async (id, { dataset }) => {
+    if (await removerPostAdmin(Number(id), Number(dataset.about) || undefined)) await showDone('Publicação removida.');
   },
   'Não foi possível remover a publicação.',
 );

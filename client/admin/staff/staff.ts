@@ -10,7 +10,7 @@ import { data } from '../frame/format';
 import { onTyping, showFailure, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
-import { pedirValor, toast } from '../frame/sheets';
+import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import type { CargoStaff, MembroStaff } from '../records';
 
@@ -89,6 +89,8 @@ must('#equipe-box').addEventListener('change', async ({ target }) => {
 
 onAction('data-equipe-toggle', async (sub, { dataset }) => {
   const ativo = dataset.ativo === '1';
+  const desc = 'A pessoa sai do painel agora. Se o nome ou o @ dela é da equipe, ela o perde, também se você a reativar depois.';
+  if (!ativo && !(await confirmarAdmin('Desativar esta conta?', 'Desativar', desc))) return;
   await changeMember(sub, { ativo });
   await showDone(
     ativo

@@ -171,6 +171,8 @@ const acts: Record<string, (sub: string) => Promise<string | undefined>> = {
     return 'Conta restaurada.';
   },
   async 'badge-remove'(sub) {
+    const desc = 'O tempo que falta se perde, também o que foi pago. Para tirar só por um tempo, suspenda a assinatura em “Planos Trazi”.';
+    if (!(await confirmarAdmin('Remover o selo?', 'Remover selo', desc))) return;
     await removerSelo(sub);
     return 'Selo removido.';
   },
@@ -186,7 +188,7 @@ onAction('data-acoes', async (sub) => {
   if (user) abrirAcoes(user);
 });
 
-onAction('data-selo', async (sub) => abrirSelo(sub));
+onAction('data-selo', async (sub) => abrirSelo(sub, !!shown.find((one) => one.sub === sub)?.selo_ativo));
 
 const reload = () => carregarUsuarios().catch((error) => toast(errorText(error, 'Não foi possível filtrar.')));
 onTyping(search, 300, reload);

@@ -6,14 +6,15 @@ const SAME_PLACE_PX = 40;
 let changedAt = 0;
 let last: MouseEvent | undefined;
 
-/** Says that something has opened or closed over the page, and something else lies under the finger now. */
+/** Says that something has opened or closed over the page, or left a list, and something else lies under the finger now. */
 export const layersChanged = () => {
   changedAt = performance.now();
 };
 
 /**
  * The second tap of a double tap is meant for what the first one met. It must neither answer a question that this has opened, before
- * anybody can read it, nor reach what lies below a sheet that it has closed. The same goes for a double click.
+ * anybody can read it, nor reach what lies below a sheet that it has closed, nor decide about the next row of a list that has moved
+ * up. The same goes for a double click.
  */
 function ignoreSecondTap(event: MouseEvent) {
   const { clientX, clientY, timeStamp, target, detail } = event;

@@ -4,12 +4,13 @@ import type { ContatoPapo, Papo, PapoAberto } from '../../../client/admin/record
 import type { DmMessage } from '../../../client/conversations/records';
 import { requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
+import { requirePace } from '../../accounts/pace';
 import { type Account, accountSearch, accounts } from '../../accounts/schema';
 import { countUnreadMessages, ensureConversation, findConversationId, listConversations } from '../../conversations/messages/conversations';
 import { readMessages, sendMessage } from '../../conversations/messages/messages';
 import { FILE_KINDS, findUnsentFile, isOwnFetch } from '../../conversations/messages/view-once';
 import { clientKeyOf } from '../../conversations/requests';
-import { type Participant, participants } from '../../conversations/schema';
+import { messages, type Participant, participants } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { contains } from '../../core/search';
@@ -112,6 +113,16 @@ export function readConversation(mine: Participant, marksRead: boolean) {
   return served;
 }
 
+/** Whether the other side wrote last. */
+const isAnswer = ({ conversation_id, peer_sub }: Participant) =>
+  db
+    .select({ sender: messages.sender_sub })
+    .from(messages)
+    .where(eq(messages.conversation_id, conversation_id))
+    .orderBy(desc(messages.id))
+    .limit(1)
+    .get()?.sender === peer_sub;
+
 const sentFields = {
   texto: text(2000, 'A mensagem'),
   kind: oneOf(['text', 'image', 'file'], 'O tipo').default('text'),
@@ -158,6 +169,7 @@ export const inboxAdminRoutes = new Hono()
     return write(c, () => {
       const { owner, mine } = ownSideOr404(idParam(c));
       requireReachable(owner, mine.peer_sub);
+      if (!isAnswer(mine)) requirePace(requireUser(c), 'write');
       if (kind !== 'text') {
         // Whoever attached it has uploaded it; from here on it is the account's.
         const { key } = findUnsentFile(requireUser(c).id, mediaKey, kind);

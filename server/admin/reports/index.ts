@@ -1,4 +1,4 @@
-import { and, eq, isNull } from 'drizzle-orm';
+import { and, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { requireStaff, requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
@@ -9,6 +9,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam, oneOf, readBody } from '../../core/validate';
 import { write } from '../../core/write';
+import { REPORT_DECIDED } from '../../feed/posts/delete';
 import { postReports, posts } from '../../feed/schema';
 import { endDebateByStaff } from '../../flash/debates/debates';
 import { debateReports, debates } from '../../flash/debates/schema';
@@ -19,21 +20,27 @@ const PERIODS_WEEKS = [4, 8, 12, 26];
 
 const decision = { action: oneOf(['block', 'dismiss'], 'A decisão') };
 
-const DECIDED = 'Alguém da equipe já decidiu sobre esta denúncia.';
-
 /** Suspends whoever wrote what was reported. Whatever else waits about them does so unseen, until they are let back in. */
 function block(c: Context, sub: string, reason: string) {
   requireStaff(c, 'bloquear');
-  if (getAccount(sub)?.blocked) throw new Refusal(409, DECIDED);
+  if (getAccount(sub)?.blocked) throw new Refusal(409, REPORT_DECIDED);
   suspendAccount(requireUser(c), sub, reason);
 }
 
 /** Whoever decides second is told so: nobody is suspended for what a colleague has just filed. */
 function requirePending<Report extends { resolved_at: number | null }>(report: Report | undefined) {
   if (!report) throw new Refusal(404, 'Esta denúncia não existe mais: o que ela apontava foi apagado.');
-  if (report.resolved_at) throw new Refusal(409, DECIDED);
+  if (report.resolved_at) throw new Refusal(409, REPORT_DECIDED);
   return report;
 }
+
+/** A decision holds for all reports of the same words: else a colleague blocks somebody for what was filed a moment ago. */
+const settle = (table: typeof postReports | typeof groupReports | typeof debateReports, ...isOfTheSame: SQL[]) =>
+  db
+    .update(table)
+    .set({ resolved_at: Date.now() })
+    .where(and(isNull(table.resolved_at), ...isOfTheSame))
+    .run();
 
 export const reportAdminRoutes = new Hono()
   .get('/api/admin/reports', staff('denuncias'), (c) => c.json(pendingPostReports(requireUser(c))))
@@ -45,16 +52,16 @@ export const reportAdminRoutes = new Hono()
   .post('/api/admin/reports/:id/resolve', staff('denuncias'), async (c) => {
     const { action } = await readBody(c, decision);
     return write(c, () => {
-      const report = requirePending(
+      const { id, reason, post_id, said, author } = requirePending(
         db
-          .select({ id: postReports.id, reason: postReports.reason, resolved_at: postReports.resolved_at, author: posts.author_sub })
+          .select({ ...getTableColumns(postReports), author: posts.author_sub })
           .from(postReports)
           .innerJoin(posts, eq(posts.id, postReports.post_id))
           .where(eq(postReports.id, idParam(c)))
           .get(),
       );
-      if (action === 'block') block(c, report.author, `Denúncia #${report.id} de publicação: ${report.reason}`);
-      db.update(postReports).set({ resolved_at: Date.now() }).where(eq(postReports.id, report.id)).run();
+      if (action === 'block') block(c, author, `Denúncia #${id} de publicação: ${reason}`);
+      settle(postReports, eq(postReports.post_id, post_id), eq(postReports.said, said));
       return { ok: true };
     });
   })
@@ -77,7 +84,7 @@ export const reportAdminRoutes = new Hono()
           .where(eq(groupReports.id, idParam(c)))
           .get(),
       );
-      if (action === 'dismiss') db.update(groupReports).set({ resolved_at: Date.now() }).where(eq(groupReports.id, report.id)).run();
+      if (action === 'dismiss') settle(groupReports, eq(groupReports.message_id, report.message));
       else {
         if (report.author) block(c, report.author, `Denúncia #${report.id} em grupo: ${report.reason}`);
         else if (requireStaff(c, 'bloquear') && report.visitor) barVisitor(report.visitor);
@@ -98,13 +105,13 @@ export const reportAdminRoutes = new Hono()
         .innerJoin(debates, eq(debates.id, debateReports.debate_id))
         .where(isAboutDebate)
         .get();
-      if (!reported) throw new Refusal(409, DECIDED);
+      if (!reported) throw new Refusal(409, REPORT_DECIDED);
       if (action === 'end') {
         requireStaff(c, 'remover');
         endDebateByStaff(id);
       }
       if (action === 'block') block(c, reported.author, `Denúncia do debate #${id}: ${reported.reason}`);
-      db.update(debateReports).set({ resolved_at: Date.now() }).where(isAboutDebate).run();
+      settle(debateReports, eq(debateReports.debate_id, id));
       return { ok: true };
     });
   })

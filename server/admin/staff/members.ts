@@ -9,7 +9,7 @@ import { announceContactChange } from '../../accounts/contact';
 import { beforeAccountDeletion } from '../../accounts/deletion';
 import { requireHardToGuess } from '../../accounts/guessable';
 import { mayBear } from '../../accounts/names';
-import { setPassword } from '../../accounts/password-reset';
+import { deleteResetLinks, setPassword } from '../../accounts/password-reset';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
 import { chosenHandle, newHandle, newPassword, requireFreeMail } from '../../accounts/personal';
 import { accounts, staffMembers } from '../../accounts/schema';
@@ -66,11 +66,11 @@ function listMembers(query: string, level: string, state: string): MembroStaff[]
 
 /**
  * Whoever no longer works here gives back a name that says so, and is told. The office's "@" is free for whoever follows: only the
- * staff can take it.
+ * staff can take it. The network's own account keeps both, whoever works with it: all notices come under its name.
  */
 function returnStaffName(sub: string) {
   const account = getAccount(sub);
-  if (!account || (mayBear(account.name) && mayBear(account.username))) return;
+  if (!account || account.official || (mayBear(account.name) && mayBear(account.username))) return;
   const username = mayBear(account.username) ? account.username : newHandle('', '');
   const name = mayBear(account.name) ? account.name : username;
   db.update(accounts).set({ name, username }).where(eq(accounts.id, sub)).run();
@@ -135,6 +135,7 @@ export const staffMemberRoutes = new Hono()
       if (typeof ativo === 'boolean') db.update(staffMembers).set({ active: ativo }).where(row).run();
       if (ativo === false) {
         closeStaffSessionsOf(sub);
+        deleteResetLinks();
         returnStaffName(sub);
       }
       if (password) setPassword(sub, password);

@@ -6,6 +6,7 @@ import { requireUser, staff } from '../../accounts/access';
 import { getAccount, updateAccount } from '../../accounts/accounts';
 import { hasPaidBadge, nextPeriod, takeBadge } from '../../accounts/badges';
 import { asReached } from '../../accounts/contact';
+import { requirePace } from '../../accounts/pace';
 import { replaceResetLinks } from '../../accounts/password-reset';
 import { accountOr404 } from '../../accounts/people';
 import { requireRankOver } from '../../accounts/staff';
@@ -31,6 +32,8 @@ function later(from: number, { days = 0, months = 0, years = 0 }) {
   return date.getTime();
 }
 
+const ALREADY_GIVEN = 'Esta conta já tem o selo: alguém da equipe foi mais rápido. Se você aplicar de novo, o tempo e o valor somam.';
+
 /** Once the badge was taken away, whoever gives it again means another one. */
 const countsWhileHeld = countsWhile<{ sub: string }>(({ sub }) => hasPaidBadge(getAccount(sub) ?? { badge: null }));
 
@@ -51,6 +54,7 @@ export const userAdminRoutes = new Hono()
       const { id, blocked } = account;
       requireRankOver(requireUser(c), id);
       if (blocked) throw new Refusal(409, 'Esta conta está bloqueada: libere-a antes de criar uma senha nova.');
+      requirePace(requireUser(c), 'reset-link');
       // Whoever asked may be a stranger. Its owner may still be signed in somewhere.
       notify(id, 'account', NETWORK, { text: words`A equipe criou um link para você trocar de senha. Não pediu? Escreva para nós agora` });
       const { email, phone } = asReached(account);
@@ -80,13 +84,15 @@ export const userAdminRoutes = new Hono()
       const { id } = accountOr404(c.req.param('sub'));
       requireUnofficial(id);
       requireRankOver(requireUser(c), id);
+      if (arquivar) requirePace(requireUser(c), 'archive');
       updateAccount(id, { archived_at: arquivar ? Date.now() : null });
       return { ok: true };
     });
   })
 
   .post('/api/admin/users/:sub/badge', staff('financeiro'), countsWhileHeld, async (c) => {
-    const { amount, motivo, indefinite, ...period } = await readBody(c, {
+    const { amount, motivo, indefinite, selo_ativo, ...period } = await readBody(c, {
+      selo_ativo: flag.nullish(), // as whoever gives it has seen it
       badge: oneOf(['azul'], 'O selo'),
       amount: whole(0, MAX_AMOUNT_CENTS, 'O valor recebido'),
       motivo: text(60, 'O motivo'),
@@ -99,6 +105,7 @@ export const userAdminRoutes = new Hono()
     if (!indefinite && !(days || months || years)) throw new Refusal(400, 'Diga por quanto tempo o selo vale: pelo menos 1.');
     return write(c, () => {
       const account = accountOr404(c.req.param('sub'));
+      if (selo_ativo === false && hasPaidBadge(account)) throw new Refusal(409, ALREADY_GIVEN);
       const from = nextPeriod(account);
       const until = indefinite || !from ? null : later(from, { days, months, years });
       const selo_ate = grantBadge(account, until);
@@ -112,6 +119,7 @@ export const userAdminRoutes = new Hono()
   .delete('/api/admin/users/:sub/badge', staff('financeiro'), (c) =>
     writeState(c, () => {
       const account = accountOr404(c.req.param('sub'));
+      if (hasPaidBadge(account)) notify(account.id, 'account', NETWORK, { text: words`Selo azul removido` });
       takeBadge(account);
       takeEndedSubscription(account.id);
       return { ok: true };

@@ -3,17 +3,18 @@ import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
 import { hasPermission, member, requireUser } from '../../accounts/access';
 import { attachedToAccount } from '../../accounts/deletion';
+import { requirePace } from '../../accounts/pace';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { deleteLittleByLittle, type Rows } from '../../core/little-by-little';
-import { idParam, parseFields, text } from '../../core/validate';
+import { idParam, parseFields, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { deleteMedia } from '../../media/media';
 import { isInUse } from '../../media/unused';
 import { deleteNotices, NETWORK, notify } from '../../notices/notices';
 import { notices } from '../../notices/schema';
-import type { Words } from '../../notices/words';
+import { timeWords, type Words, words } from '../../notices/words';
 import { countWeeklyActivity } from '../highlights';
 import { type CommentRow, comments, deletedPosts, type PostRow, postLikes, postReports, posts, postViews, savedPosts } from '../schema';
 import { filesOf, postOr404 } from '.';
@@ -21,10 +22,18 @@ import { filesOf, postOr404 } from '.';
 const REPORTED_LISTING = 'Agora este post só sai junto com o anúncio: exclua o anúncio na Feira.';
 const REPORTED_POST = 'A equipe da Voralê está analisando este post. Por enquanto, ele não pode ser excluído.';
 
+/** What the second of two colleagues reads who decide about the same report. */
+export const REPORT_DECIDED = 'Alguém da equipe já decidiu sobre esta denúncia.';
+
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
-  // Staff give a reason; an author sends no body.
-  const { motivo } = parseFields(await c.req.json().catch(() => ({})), { motivo: text(500, 'O motivo') });
+  // Staff give a reason, and the report that they decide about; an author sends no body.
+  const { motivo, denuncia } = parseFields(await c.req.json().catch(() => ({})), {
+    motivo: text(500, 'O motivo'),
+    denuncia: whole(0, Number.MAX_SAFE_INTEGER, 'A denúncia'),
+  });
   const { me, post, isOwn } = removablePost(c);
+  if (!isOwn) requirePace(me, 'remove');
+  if (denuncia && !isPending(eq(postReports.id, denuncia))) throw new Refusal(409, REPORT_DECIDED);
   await deleteLittleByLittle(attachedTo((postId) => eq(postId, post.id)));
   // Decided above: a refusal now would leave the post without its comments.
   return write<{ ok: true }>(c, () => {
@@ -41,7 +50,8 @@ function removablePost(c: Context) {
   const post = moderates ? anyPostOr404(idParam(c)) : postOr404(me, idParam(c));
   const isOwn = post.author_sub === me.id;
   if (!isOwn && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
-  if (isOwn && post.announces && isReported(post)) throw new Refusal(409, post.listing_id ? REPORTED_LISTING : REPORTED_POST);
+  if (isOwn && post.announces && isPending(eq(postReports.post_id, post.id)))
+    throw new Refusal(409, post.listing_id ? REPORTED_LISTING : REPORTED_POST);
   return { me, post, isOwn };
 }
 
@@ -72,12 +82,18 @@ export const onTakedown = (followUp: FollowUp) => takedownFollowUps.push(followU
 /** Tells somebody that the staff have removed what they had published. */
 export const notifyRemoval = (owner: string, text: Words) => notify(owner, 'market', NETWORK, { text });
 
-/** Whether the staff have a report to decide about, which would go with the post. */
-const isReported = ({ id }: PostRow) =>
+// What a post announces says so itself. A store stays.
+onTakedown(({ author_sub, created_at, announces }) => {
+  const text = words`Post de ${timeWords(created_at)} removido. Se achar que foi engano, escreva para a gente`;
+  if (!announces || announces === 'store') notify(author_sub, 'account', NETWORK, { text });
+});
+
+/** Whether the staff still have such a report to decide about. It would go with its post. */
+const isPending = (report: SQL) =>
   !!db
     .select({ id: postReports.id })
     .from(postReports)
-    .where(and(eq(postReports.post_id, id), isNull(postReports.resolved_at)))
+    .where(and(report, isNull(postReports.resolved_at)))
     .get();
 
 /** For the staff nothing is hidden: not by an author who blocked them, nor by the author's suspension. */

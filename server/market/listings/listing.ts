@@ -4,6 +4,7 @@ import { z } from 'zod';
 import type { MarketItem } from '../../../client/market/records';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
+import { requirePace } from '../../accounts/pace';
 import type { Account } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -92,7 +93,10 @@ export const listingRoutes = new Hono()
       const me = requireUser(c);
       const listing = ownListing(me, idParam(c), 'remover');
       if (listing.seller_sub === me.id) removeListing(listing);
-      else takeListingDown(listing, me);
+      else {
+        requirePace(me, 'remove');
+        takeListingDown(listing, me);
+      }
       return { ok: true };
     }),
   );
