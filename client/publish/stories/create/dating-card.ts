@@ -24,11 +24,12 @@ type FieldName = keyof typeof fields;
 const DEFAULTS: Partial<Record<FieldName, string>> = { pref: 'ambos', max_km: '100' };
 const readValue = (name: FieldName) => fields[name].value.trim();
 
-/** The profile has arrived. */
+/** The profile has arrived since the panel was opened. */
 let carregado = false;
 
 /** Fills the card each time the creation panel opens. */
 export async function prepararVovovoDoStory() {
+  carregado = false; // another device may have changed it since the last story
   await Promise.all([showLifetime(), scPreencherCidadesVovovo(), loadProfile().catch(() => {})]); // publishing tries again
 }
 
