@@ -43,6 +43,17 @@ test('whoever refuses an invitation is not called ten times more, nor the owner 
   expect(kinds).toEqual([...Array(5).fill('group_invite'), 'group_join']);
 });
 
+test('tickets that strangers hand out push none out of the bell that somebody has paid for', async ({ account, changeTown }) => {
+  const [ana, theatre, beto, caio] = [await account('Ana'), await account('Teatro'), await account('Beto'), await account('Caio')];
+  const hand = (from: Account, count: number) => `
+    WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < ${count})
+    INSERT INTO notices (recipient_sub, actor_sub, kind, entity, text, created_at)
+    SELECT '${ana.user.sub}', '${from.user.sub}', 'ticket', 'ticket', 'CODE' || i, ${Date.now()} FROM n`;
+  await changeTown([hand(theatre, 1), hand(beto, 120), hand(caio, 120)].join(';'));
+  const { notifications } = await (await ana.context.request.get('/api/notifications')).json();
+  expect(notifications.map(({ actor_name }: { actor_name: string }) => actor_name)).toContain('Teatro');
+});
+
 test('addresses that never answer take one connection, and hold up no other device', async ({ account }) => {
   const [ana, beto, caio] = await Promise.all([account('Ana'), account('Beto'), account('Caio')]);
   let connections = 0;
