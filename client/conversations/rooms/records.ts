@@ -48,6 +48,7 @@ export interface Convite {
   id: number;
   group_name: string;
   invited_by_name: string;
+  invited_by_sub?: string;
 }
 
 /** How somebody appears in a room: without any of this as their account, else under a nickname. */

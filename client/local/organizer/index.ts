@@ -3,7 +3,7 @@ import { html, put } from '../../shell/html';
 import { onNewDay } from '../../shell/net/day';
 import { get, isAbort } from '../../shell/request';
 import { type Route, reopenView } from '../../shell/router';
-import { avatar } from '../../shell/ui/avatar';
+import { avatar, profileUrl } from '../../shell/ui/avatar';
 import { dateTile } from '../../shell/ui/date-tile';
 import { icon } from '../../shell/ui/icon';
 import { failureBlock } from '../../shell/ui/retry';
@@ -41,7 +41,7 @@ const organizerPage = ({ organizador, proximos, passados, total_presencas }: Pag
       <div>
         <p class="meta">Quem faz acontecer</p>
         <h1><bdi>${name || 'Organizador'}</bdi> ${selo && html`<span class="seal" title="Perfil verificado">✔</span>`}</h1>
-        <p class="meta">${[username && `@${username}`, city].filter(Boolean).join(' · ')}</p>
+        <p class="meta">${username && html`<a class="link" href="${profileUrl(`@${username}`)}">@${username}</a>`}${username && city && ' · '}${city}</p>
       </div>
     </header>
     ${about && html`<p class="about">${about}</p>`}

@@ -2,6 +2,7 @@ import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { rememberPlace } from '../../../shell/place';
 import { get, post } from '../../../shell/request';
+import { profileUrl } from '../../../shell/ui/avatar';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { formatBadgeCount } from '../../format';
 import { showRoomError } from '../errors';
@@ -43,9 +44,15 @@ export async function carregarConvites(signal: AbortSignal) {
   });
 }
 
-const invitationRow = ({ id, group_name, invited_by_name }: Convite) => html`
+/** Who calls again and again can be blocked from their profile. */
+const inviterName = ({ invited_by_name, invited_by_sub }: Convite) => {
+  const name = html`<bdi>${invited_by_name || 'administrador'}</bdi>`;
+  return invited_by_sub ? html`<a class="link" href="${profileUrl(invited_by_sub)}">${name}</a>` : name;
+};
+
+const invitationRow = ({ id, group_name, ...inviter }: Convite) => html`
   <div class="row decision">
-    <div class="grow"><p><b><bdi>${group_name}</bdi></b> <span class="meta">· convite de <bdi>${invited_by_name || 'administrador'}</bdi></span></p></div>
+    <div class="grow"><p><b><bdi>${group_name}</bdi></b> <span class="meta">· convite de ${inviterName(inviter as Convite)}</span></p></div>
     <span class="actions">
       <button class="btn small" data-invitation="${id}" value="aceitar">Aceitar</button>
       <button class="btn quiet small" data-invitation="${id}" value="recusar">Recusar</button>
