@@ -31,7 +31,8 @@ export function suspendAccount(me: Account, sub: string, reason: string) {
 
 function suspend(sub: string, reason: string) {
   const wasSuspended = getAccount(sub)?.blocked;
-  updateAccount(sub, { blocked: true, blocked_reason: reason });
+  // Of two colleagues the first one's reason stays: it names the report.
+  updateAccount(sub, { blocked: true, ...(!wasSuspended && { blocked_reason: reason }) });
   closeSessionsOf(sub);
   const settles_at = Date.now() + settings.suspensionGraceMs;
   if (!wasSuspended) db.insert(suspensions).values({ account_sub: sub, settles_at }).run();

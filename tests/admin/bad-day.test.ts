@@ -85,6 +85,16 @@ test('whose post, badge or registration the staff take away reads so', async ({ 
   ]);
 });
 
+test('a driver who was refused by mistake is a founder after all', async ({ account, staff }) => {
+  const [rui, admin] = [await account('Rui Motorista'), await staff('admin')];
+  const car = { role: 'motorista', name: 'Rui', contact: '81999990000', city: 'Recife', plate: 'ABC1D23' };
+  const { partner } = await (await send(rui, '/api/trazi/partners', car)).json();
+  expect((await send(rui, '/api/trazi/fundador/entrar', { cidade: 'Recife', pixChave: 'rui@exemplo.com.br' })).ok()).toBe(true);
+  for (const acao of ['rejeitar', 'analisar', 'aprovar'])
+    expect((await send(admin, `/api/trazi/partners/${partner.code}/revisao`, { acao })).ok(), acao).toBe(true);
+  expect((await read(rui, '/api/trazi/driver/panel')).fundador.status).toBe('ativo');
+});
+
 test('one of the staff who leaves in anger does no more in a minute than the others can undo', async ({ account, staff }) => {
   const [ana, caco] = [await account('Ana'), await account('Caco')];
   const [support, manager, admin] = [await staff('suporte'), await staff('gerente'), await staff('admin')];
