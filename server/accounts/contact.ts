@@ -59,7 +59,7 @@ export function announceContactChange(before: Account, now: Account) {
   if (!hasOtherContact(before, now)) return;
   if (isReachedElsewhere(before, now))
     notify(before.id, 'account', NETWORK, {
-      text: words`Seu e-mail ou celular mudou. Não foi você? Saia e toque em "Esqueci minha senha"`,
+      text: words`Seu e-mail ou celular mudou. Não foi você? Saia e peça uma senha nova na tela de entrar`,
     });
   const reached = asReached(before);
   const address = reached.email || reached.phone;

@@ -157,22 +157,31 @@ const profile = ({ profissional, selo, dinheiro }: Ficha) =>
 
 onAction('data-ficha', abrirFicha, 'Não foi possível abrir a ficha.');
 
+interface ResetLink {
+  link: string;
+  /** How the account is reached, or was until lately: a stranger at an open page may have written the new address. */
+  contato?: string;
+  mudou?: boolean;
+}
+
+function whereToSend({ contato, mudou }: ResetLink) {
+  const why = 'Quem abre o link entra na conta.';
+  if (!contato) return `${why} Esta não tem e-mail nem celular: tenha certeza de quem pede.`;
+  const changed = mudou && ' O contato mudou há menos de três dias, e o novo só vale depois desse prazo.';
+  return html`${why} Mande só para <b>${contato}</b>, venha o pedido de onde vier.${changed}`;
+}
+
 onAction(
   'data-reset-link',
   async (sub, button) => {
-    const { link, contato } = await api<{ link: string; contato?: string }>(path(sub, '/reset-link'), { method: 'POST' });
+    const reply = await api<ResetLink>(path(sub, '/reset-link'), { method: 'POST' });
+    const { link } = reply;
     // In another person's record, or copied while that one is read, the link would reach the wrong person.
     const own = button.closest('dialog[open] .record');
     if (!own) return;
     put(
       must('#reset-link-saida', own),
-      html`
-        <a href="${link}" target="_blank" rel="noopener">${link}</a>
-        <span class="meta">${
-          contato
-            ? html`Mande só para <b>${contato}</b>, mesmo que o pedido venha de outro contato: quem abre o link entra na conta.`
-            : 'Esta conta não tem e-mail nem celular. Tenha certeza de quem pede: quem abre o link entra na conta.'
-        }</span>`,
+      html`<a href="${link}" target="_blank" rel="noopener">${link}</a><span class="meta">${whereToSend(reply)}</span>`,
     );
     toast((await copyText(link)) ? 'Link copiado.' : 'Link gerado (copie abaixo).');
   },

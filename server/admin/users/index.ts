@@ -57,8 +57,8 @@ export const userAdminRoutes = new Hono()
       requirePace(requireUser(c), 'reset-link');
       // Whoever asked may be a stranger. Its owner may still be signed in somewhere.
       notify(id, 'account', NETWORK, { text: words`A equipe criou um link para você trocar de senha. Não pediu? Escreva para nós agora` });
-      const { email, phone } = asReached(account);
-      return { link: replaceResetLinks(id), contato: email || phone };
+      const [now, reached] = [account, asReached(account)].map(({ email, phone }) => email || phone);
+      return { link: replaceResetLinks(id), contato: reached, mudou: now !== reached };
     }),
   )
 
