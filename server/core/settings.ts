@@ -158,7 +158,7 @@ export const settings = {
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
   stunServers: iceAddresses('STUN_SERVER', STUN_ADDRESS, [PUBLIC_STUN], PUBLIC_STUN),
   turnServers: iceAddresses('TURN_SERVER', RELAY_ADDRESS, [], 'turn:turn.vorale.example:3478,turns:turn.vorale.example:443?transport=tcp'),
-  turnSecret: process.env.TURN_SECRET || '',
+  turnSecret: process.env.TURN_SECRET?.trim() || '',
   /** The town's own Telegram bot: it reads partner channels, and publishes for members who brought no bot. */
   telegramToken: process.env.TELEGRAM_TOKEN || '',
   telegramApi: site('TELEGRAM_API', 'https://api.telegram.org'),

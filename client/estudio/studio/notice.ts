@@ -8,8 +8,9 @@ const POLL_FAILURE = 'Sem resposta da sala. Tentando de novo…';
 
 let shownAt = 0;
 
-/** Stands there whenever there is no other notice. */
-let lastingNotice = '';
+/** What is wrong with each. It stands there whenever there is no other notice. */
+const lasting = { aparelhos: '', conexoes: '' };
+const lastingNotice = () => lasting.aparelhos || lasting.conexoes;
 
 /** Each role has a line of its own. A guest's stands in the lobby, too. */
 const noticeLines = () =>
@@ -18,16 +19,16 @@ const noticeLines = () =>
 /** Writes into the notice line of the page's role, or into `alvo`, and into a dialog that lies over it; nothing clears it. */
 export function avisar(texto = '', alvo?: Element) {
   shownAt = Date.now();
-  const shown = texto || (alvo ? '' : lastingNotice);
+  const shown = texto || (alvo ? '' : lastingNotice());
   const lines = alvo ? [alvo] : noticeLines().map((selector) => must(selector));
   for (const line of [...lines, ...document.querySelectorAll('dialog[open] > .notice-line')])
     if (line.textContent !== shown) line.textContent = shown; // a screen reader says it once
 }
 
 /** Shows a notice until it is replaced by none. */
-export function fixarAviso(texto: string) {
-  if (texto === lastingNotice) return;
-  lastingNotice = texto;
+export function fixarAviso(sobre: keyof typeof lasting, texto: string) {
+  if (texto === lasting[sobre]) return;
+  lasting[sobre] = texto;
   avisar();
 }
 
@@ -36,7 +37,7 @@ export const avisarDir = (texto = '') => avisar(texto, must('#avisoDir'));
 /** Whether the notice on screen may go: it has been read, or there is none but that of a failed poll. */
 function isRead() {
   const [line = '#aviso'] = noticeLines();
-  return Date.now() - shownAt > MIN_NOTICE_MS || ['', POLL_FAILURE, lastingNotice].includes(must(line).textContent);
+  return Date.now() - shownAt > MIN_NOTICE_MS || ['', POLL_FAILURE, lastingNotice()].includes(must(line).textContent);
 }
 
 /** What a failed poll does. */

@@ -47,7 +47,7 @@ const LOST_SIDE_TOAST_MS = 5000;
 
 const LINK_STATUS: Record<LinkState, string> = {
   connected: '',
-  late: 'A conexão está demorando. Tentando…',
+  late: 'Ainda conectando…',
   reconnecting: 'Reconectando…',
   failed: 'Reconectando…',
 };

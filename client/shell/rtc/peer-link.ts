@@ -9,8 +9,8 @@ export interface PeerSignal {
 }
 
 /**
- * "late": after five seconds there is no connection yet. "reconnecting": the media stopped two seconds ago. "failed": an ICE
- * restart did not help. In each of them the link goes on trying.
+ * "late": five seconds after both ends were ready there is no connection yet. "reconnecting": the media stopped two seconds ago.
+ * "failed": an ICE restart did not help. In each of them the link goes on trying.
  */
 export type LinkState = 'connected' | 'late' | 'reconnecting' | 'failed';
 
@@ -81,7 +81,7 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
     pc.setConfiguration(ICE); // for the addresses that are looked for from now on
     preferRedundantAudio(pc);
     await pc.setLocalDescription();
-    if (!generation++) void reportLate();
+    generation++;
     void (type === 'offer' ? offerUntilAnswered() : sendLocalDescription(type));
   }
 
@@ -98,6 +98,7 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
   }
 
   async function setRemoteDescription(description: RTCSessionDescriptionInit) {
+    if (!lastRemoteSdp) void reportLate(); // not from the offer on: the other end may take long to answer it
     lastRemoteSdp = description.sdp;
     await pc.setRemoteDescription(description);
     for (const candidate of earlyCandidates.splice(0)) addCandidate(candidate);

@@ -54,7 +54,7 @@ const isEmprestado = (qual: Dispositivo) => !!trackOf(qual) && !!captures[qual]?
 
 function mostrarDispositivos() {
   atualizarConsentimentos();
-  fixarAviso(isEmprestado('video') ? EMPRESTADO.video : isEmprestado('audio') ? EMPRESTADO.audio : '');
+  fixarAviso('aparelhos', isEmprestado('video') ? EMPRESTADO.video : isEmprestado('audio') ? EMPRESTADO.audio : '');
 }
 
 /** The first question of a guest, for both devices. Without one of them the other is enough. */

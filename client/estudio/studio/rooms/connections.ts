@@ -2,7 +2,7 @@ import { must } from '../../../shell/dom/query';
 import { createPeerLink, type PeerSignal } from '../../../shell/rtc/peer-link';
 import { SIGNAL_TIMEOUT_MS } from '../../../shell/rtc/signal-words';
 import type { EventoEstudio, MembroEstudio } from '../../records';
-import { avisar } from '../notice';
+import { avisar, fixarAviso } from '../notice';
 import { api } from '../request';
 import { prepararAudio, soltarAudio } from '../sound/mix';
 import { tirarDoPalco } from '../stage/direction';
@@ -14,10 +14,25 @@ import { type ConexaoEstudio, chaveDaCamera, estado, silentSource, subDaChave } 
 /** A camera that just failed is not called again at once. */
 const ATTEMPT_INTERVAL_MS = 5000;
 
-const NO_CAMERA = 'Não consegui falar com essa câmera. Tentando de novo…';
+/** Members of the room to whom there is no connection. It stays known from one try to the next. */
+const unreached = new Set<string>();
 
 /** When the director last called each camera. */
 const tentativas = new Map<string, number>();
+
+/** Says whether somebody is missing, for as long as they are and have not left. */
+export function avisarConexoes() {
+  const isDirector = estado.papel === 'diretor';
+  for (const sub of unreached) if (!estado.ultimaSala.membros.some((member) => member.sub === sub)) unreached.delete(sub);
+  const text = isDirector ? 'Não consegui falar com essa câmera. Tentando de novo…' : 'Ainda sem conexão com o diretor. Tentando…';
+  fixarAviso('conexoes', unreached.size ? text : '');
+}
+
+function marcarConexao(sub: string, isConnected: boolean) {
+  if (isConnected) unreached.delete(sub);
+  else unreached.add(sub);
+  avisarConexoes();
+}
 
 export const salaUrl = (acao = '') => `/api/estudio/salas/${estado.codigo}${acao && `/${acao}`}`;
 
@@ -40,14 +55,14 @@ export function ligarCamera({ sub, entrou }: MembroEstudio) {
     send: (signal, key) => enviarSinal(sub, id, signal, key),
     onTrack: (stream, track) => receberCamera(sub, stream, track),
     onState(linkState) {
-      if (linkState === 'connected' || estado.conexoes.get(sub)?.link !== link) return;
-      avisar(NO_CAMERA);
-      if (linkState !== 'late') chamarDeNovo(sub);
+      if (estado.conexoes.get(sub)?.link !== link) return;
+      marcarConexao(sub, linkState === 'connected');
+      if (linkState === 'reconnecting' || linkState === 'failed') chamarDeNovo(sub);
     },
   });
   estado.conexoes.set(sub, { ...silentSource(), id, link, video: hiddenVideo(), entrou });
   link.offer().catch(() => {
-    avisar(NO_CAMERA);
+    marcarConexao(sub, false);
     derrubar(sub);
   });
 }
@@ -95,6 +110,8 @@ export function derrubar(sub: string) {
 export function derrubarTodas() {
   for (const sub of [...estado.conexoes.keys()]) derrubar(sub);
   tentativas.clear();
+  unreached.clear();
+  avisarConexoes();
 }
 
 /** A camera answers the director. Another connection's offer gets another link: the two ends of the old one no longer know each other. */
@@ -106,7 +123,7 @@ function atender(de: string, id: string): ConexaoEstudio {
     stream: estado.streamLocal,
     send: (signal, key) => enviarSinal(de, id, signal, key),
     onTrack: receberMonitor,
-    onState: (linkState) => linkState === 'late' && avisar('Ainda sem conexão com o diretor. Tentando…'),
+    onState: (linkState) => estado.conexoes.get(de)?.link === link && marcarConexao(de, linkState === 'connected'),
   });
   const connection = { ...silentSource(), id, link, video: null };
   estado.conexoes.set(de, connection);

@@ -5,7 +5,7 @@ import { escolherFormato } from '../stage/format';
 import { liberarMonitor, temConvidado } from '../stage/monitor';
 import { mostrarSala } from '../stage/stage';
 import { chaveDaCamera, estado, subDaChave } from '../state';
-import { chamarDeNovo, derrubar, ligarCamera, publicarNoAr } from './connections';
+import { avisarConexoes, chamarDeNovo, derrubar, ligarCamera, publicarNoAr } from './connections';
 
 /** Brings the director's page in line with the room: a connection to each camera, and a box for everybody. */
 export function sincronizarDiretor(recebida: SalaEstudio) {
@@ -19,6 +19,7 @@ export function sincronizarDiretor(recebida: SalaEstudio) {
     else if (camera.entrou !== entrou) chamarDeNovo(sub); // its page was loaded anew, or has another camera
   }
   for (const camera of cameras) ligarCamera(camera);
+  avisarConexoes();
   if (!temConvidado()) liberarMonitor();
   mostrarSala(sala);
   // The last cut was lost, or whoever was on the stage has left it: a light must not say otherwise.
