@@ -19,7 +19,8 @@ test('two people talk, and hear nothing of each other before and after', async (
   await expect(callScreen(beto.page)).toContainText('Ligação de voz chegando…');
   for (const page of [ana.page, beto.page, phone]) expect(await microphones(page)).toEqual([]);
 
-  await press(beto.page, 'Atender');
+  // The second click would hit the button that mutes.
+  await beto.page.getByRole('button', { name: 'Atender', exact: true }).dblclick({ delay: 150 });
   await expect(callScreen(phone)).toBeHidden();
   for (const { page } of [ana, beto]) await expectVoices(page, 1);
   expect(await microphones(phone)).toEqual([]);

@@ -104,6 +104,7 @@ test('whoever is blocked or muted is gone from the whole page at once', async ({
     for (const name of choices) await page.getByRole('dialog').getByRole('button', { name }).click();
     await expect(posts).toHaveCount(0);
   }
+  await expect(page.getByText('Nada por aqui ainda.'), 'nobody is left').toBeVisible();
 });
 
 test('only those whose right it is change a post', async ({ account }) => {

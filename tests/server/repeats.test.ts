@@ -70,6 +70,7 @@ test('what was deleted or cancelled since its answer was lost is made anew, and 
   const sold = await send('POST /api/market', bicycle, beto);
   await send('POST /api/vezoruvaveru/creators', { nome: 'Beto', cidade: 'Recife', uf: 'PE', precoProducao: 100 }, beto);
   const event = await send('POST /api/events', { title: 'Forró', starts_at: Date.now() + 1e9 });
+  const { door_token: doorKey } = await (await ana.context.request.get(`/api/events/${event}/door`)).json();
   const hire = { creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' };
 
   const cases: [make: string, body: object, undo: string, undoBody?: object, by?: typeof ana][] = [
@@ -77,6 +78,7 @@ test('what was deleted or cancelled since its answer was lost is made anew, and 
     ['POST /api/market', { ...bicycle, plan: 'pago' }, 'DELETE /api/market/:id'],
     [`POST /api/market/${sold}/comprar`, {}, 'POST /api/market/pedidos/:id/cancelar'],
     [`POST /api/events/${event}/tickets`, {}, 'POST /api/tickets/:id/transfer', { holderUsername: beto.user.username }],
+    [`POST /api/events/${event}/tickets`, { seats: 2 }, 'POST /api/tickets/:id/redeem', { doorKey, scanId: 'one of two' }],
     [`POST /api/events/${event}/door/staff`, { name: 'Biu' }, `DELETE /api/events/${event}/door/staff/:id`],
     [`POST /api/events/${event}/clone`, { startsAt: Date.now() + 2e9 }, 'POST /api/events/:id/cancel'],
     ['POST /api/vezoruvaveru/hires', hire, 'POST /api/vezoruvaveru/hires/:id/status', { status: 'recusada' }, beto],

@@ -98,6 +98,31 @@ test('the second tap of a double tap answers no question, and reaches nothing be
   expect(await page.evaluate('answers')).toEqual([null, 'silenciar', 'silenciar']);
 });
 
+test('a double tap takes one step, also where the next one has its button in the same place', async ({ guest }) => {
+  const { page } = await guest({ viewport: { width: 390, height: 664 }, hasTouch: true, isMobile: true });
+  await page.route('**/steps', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html><main><button>Retirei' }));
+  await page.goto('/steps');
+  await page.evaluate(
+    await bundle(`
+      import { redraw } from './shell/dom/redraw';
+      import { html } from './shell/html';
+      import { withBusyButton } from './shell/ui/busy-button';
+      window.taken = [];
+      document.addEventListener('click', ({ target }) =>
+        withBusyButton(target, async () => {
+          taken.push(target.textContent);
+          redraw(document.querySelector('main'), html\`<button>Entreguei</button>\`);
+        }));
+    `),
+  );
+  const { x = 0, y = 0 } = (await page.getByRole('button').boundingBox()) ?? {};
+  for (const _ of [1, 2]) await page.touchscreen.tap(x + 5, y + 5);
+  await page.waitForTimeout(600); // the next tap is another one
+  expect(await page.evaluate('taken')).toEqual(['Retirei']);
+  await page.touchscreen.tap(x + 5, y + 5);
+  expect(await page.evaluate('taken')).toEqual(['Retirei', 'Entreguei']);
+});
+
 test('a sheet follows a finger on its handle, and closes when it is dragged far enough', async ({ guest }) => {
   const { page, context } = await guest({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
   await page.goto('/?baixar=app');

@@ -1,4 +1,4 @@
-import { layersChanged } from '../../shell/dom/double-tap';
+import { layoutChanged } from '../../shell/dom/double-tap';
 import { isMissing, isOutdated } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { errorText } from './request';
@@ -27,6 +27,6 @@ document.addEventListener('click', ({ target }) => {
     if (isOutdated(error) || isMissing(error))
       void atualizarTudo()
         .catch(() => {})
-        .then(layersChanged);
-  }).then(layersChanged); // the next row may have taken the place of this one
+        .then(layoutChanged);
+  });
 });

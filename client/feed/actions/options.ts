@@ -8,6 +8,7 @@ import { avisoRapido } from '../../shell/toast';
 import { cardsOf } from '../card/counts';
 import { removeCard } from '../card/focus';
 import { refreshPost } from '../card/refresh';
+import { refillFeed } from '../list';
 import type { Post } from '../records';
 
 type Options = Parameters<typeof abrirSheetAcoes>[1];
@@ -121,6 +122,7 @@ async function removeFromPage(id: number, toast: string) {
   const onItsPage = state.view === 'post' && [...cardsOf(id)].some((card) => card.matches('.thread-card'));
   for (const card of cardsOf(id)) removeCard(card);
   state.postsById.delete(id);
+  void refillFeed();
   if (onItsPage) await navigateTo('/');
   if (state.view === 'perfil') window.refreshProfile?.();
   avisoRapido(toast);

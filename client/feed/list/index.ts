@@ -73,6 +73,11 @@ export async function loadFeed(reset = false, loadingText = 'Carregando o feedâ€
   }
 }
 
+/** After the last card was removed: there are other posts, or the page says that there are none. */
+export async function refillFeed() {
+  if (shownSelection && !loading && !$('[data-post-id]', list)) await loadFeed(true);
+}
+
 function resetList(loadingText: string) {
   listSignal = nextList();
   must('#feed-novos-posts').hidden = true;

@@ -129,7 +129,7 @@ function ownOpportunity({ id, titulo, negocio, valor, status, servico, candidato
     <li>
       <p><b><bdi>${one.nome}</bdi></b> <span class="meta">${one.handle && html`<bdi>@${one.handle}</bdi> · `}${one.avaliacoes ? `★ ${one.nota.toFixed(1)} (${one.avaliacoes})` : 'sem avaliações'}${one.mensagem && html` · ${one.mensagem}`}</span></p>
       ${
-        one.criadorId && isOpen
+        one.criadorId && isOpen && one.status !== 'contratada'
           ? html`<button class="btn small" data-blg-contratar-cand="${one.criadorId}" data-blg-vaga-id="${id}" data-blg-servico="${servico}" data-blg-negocio="${negocio}">Contratar</button>`
           : html`<span class="state">${one.status}</span>`
       }

@@ -1,4 +1,4 @@
-/** So soon after something has opened or closed, a tap may still belong to the one that did it. */
+/** So soon after the page has changed, a tap may still belong to the one that did it. */
 const DOUBLE_TAP_MS = 500;
 /** How far apart a finger's two taps may be. */
 const SAME_PLACE_PX = 40;
@@ -6,15 +6,18 @@ const SAME_PLACE_PX = 40;
 let changedAt = 0;
 let last: MouseEvent | undefined;
 
-/** Says that something has opened or closed over the page, or left a list, and something else lies under the finger now. */
-export const layersChanged = () => {
+/**
+ * Says that something else may lie under the finger now: something has opened or closed over the page, or what a button did has put
+ * the next one in its place.
+ */
+export const layoutChanged = () => {
   changedAt = performance.now();
 };
 
 /**
  * The second tap of a double tap is meant for what the first one met. It must neither answer a question that this has opened, before
- * anybody can read it, nor reach what lies below a sheet that it has closed, nor decide about the next row of a list that has moved
- * up. The same goes for a double click.
+ * anybody can read it, nor take the step after this one, nor reach what lies below a sheet that it has closed, nor decide about the
+ * next row of a list that has moved up. The same goes for a double click.
  */
 function ignoreSecondTap(event: MouseEvent) {
   const { clientX, clientY, timeStamp, target, detail } = event;

@@ -1,5 +1,5 @@
 import { raiseToast } from '../toast';
-import { layersChanged } from './double-tap';
+import { layoutChanged } from './double-tap';
 
 /**
  * What lies over a view: sheets, viewers, the drawer. Each takes a step in the history, so that going back closes the
@@ -26,7 +26,7 @@ export function openLayer(close: () => void): () => void {
 
 /** Marks the root with what lies over the page: with `:has()` on the root they would search all of it at every change. */
 function markRoot() {
-  layersChanged();
+  layoutChanged();
   const drawer = document.querySelector(':is(.side-menu, .sheet):popover-open');
   document.documentElement.toggleAttribute('data-drawer', !!drawer);
   document.documentElement.toggleAttribute('data-still', !!drawer || !!document.querySelector(':modal'));

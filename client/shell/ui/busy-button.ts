@@ -1,3 +1,4 @@
+import { layoutChanged } from '../dom/double-tap';
 import { asOneWish, showError } from '../request';
 
 /**
@@ -27,6 +28,7 @@ export async function withBusyButton<Result>(
   } finally {
     button.disabled = false;
     button.ariaBusy = null;
+    layoutChanged();
     if (hadFocus) giveFocusBack(); // disabling dropped it
   }
 }

@@ -70,8 +70,9 @@ interface IssuedTickets {
 
 /** Once one of them was handed on, used or cancelled, somebody has found them: the next tap is for another buyer. */
 const countsWhileUntouched = countsWhile<IssuedTickets>(({ codes, buyerName }) => {
-  const { code, status, holder_sub, buyer_name } = tickets;
-  const isUntouched = and(inArray(code, codes), eq(status, 'issued'), isNull(holder_sub), eq(buyer_name, buyerName));
+  const { code, used_count, status, holder_sub, buyer_name } = tickets;
+  const isUnused = and(eq(status, 'issued'), eq(used_count, 0)); // one with several places is used little by little
+  const isUntouched = and(inArray(code, codes), isUnused, isNull(holder_sub), eq(buyer_name, buyerName));
   return countRowsWhere(tickets, isUntouched) === codes.length;
 });
 
