@@ -5,10 +5,13 @@ export const withoutAccents = (text: string) => text.normalize('NFD').replace(/\
 export const truncate = (text: string, length: number) => [...text].slice(0, length).join('');
 
 /** The same on one line, for a quote. */
-export const excerpt = (text: string, length: number) => truncate(text.replace(/\s+/g, ' ').trim(), length);
+export const excerpt = (text: string, length: number) => truncate(text.replace(/[\s\u2800\u3164]+/g, ' ').trim(), length); // the last two are blanks, too
+
+/** All that looks like a quotation mark, two apostrophes among it. */
+const MARKS = /["\p{Pi}\p{Pf}„″‶〃〝-〟❝❞＂]|['´`]{2}/gu;
 
 /** Somebody's words within ours: nothing in them ends the line or the quotation. */
-export const quoted = (text: string, length: number) => `“${excerpt(text.replace(/["\p{Pi}\p{Pf}]/gu, "'"), length)}”`;
+export const quoted = (text: string, length: number) => `“${excerpt(text.replace(MARKS, "'"), length)}”`;
 
 /** At most `length` characters of a text. One that is longer ends after a whole word, with an ellipsis. */
 export function shorten(text: string, length: number) {

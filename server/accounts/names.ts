@@ -7,14 +7,11 @@ import { roleOf } from './staff';
 /** What people also draw letters with. */
 const DRAWN: Record<string, string> = { '\\/': 'v', 0: 'o', 1: 'l', '|': 'l', 3: 'e', 4: 'a', '@': 'a' };
 
+const inPlainLetters = (name: string) => inLatin(name.normalize('NFKD').replace(/[\p{M}\p{Default_Ignorable_Code_Point}]/gu, ''));
+
 /** A name as people read it, in small Latin letters, whatever it is written with. */
 const read = (name: string) =>
-  inLatin(
-    name
-      .replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
-      .normalize('NFKD')
-      .replace(/[\p{M}\p{Default_Ignorable_Code_Point}]/gu, ''),
-  )
+  inPlainLetters(name.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' '))
     .toLowerCase()
     .replace(/\\\/|(?<=\p{L})[0134@|]|[0134@|](?=\p{L})/gu, (sign) => DRAWN[sign] ?? sign)
     .replace(/(\p{L})\1+/gu, '$1');
@@ -29,9 +26,15 @@ function patternOf(word: string) {
 
 /** The network's name is in no other word. Those of its services are: "trazia", "atrazina". */
 const SERVICE = new RegExp(`vora[il]e|${['vorale', 'trazi', 'devuvave', 'vezoruvaveru'].map(patternOf).join('|')}`, 'u');
-/** Who is called by nothing else is taken for the staff. */
-const DESK =
-  /^\P{L}*(?!(?:equipe|central)\P{L}*$)(?:(?:equipe|central|suporte|atendimento|ajuda|oficial|moderacao|moderadora?|administradora?|admin|staff|d[aeo]|ao|clientes?|vovovo)(?:\P{L}+|$))+$/u;
+/** As `read` spells them. */
+const OFFICE =
+  'suporte|atendimento|ajuda|oficial|moderacao|moderadora?|administracao|administradora?|admin|staf|sistema|vovovo|equipe|central';
+const BESIDE = 'd[aeo]|ao|clientes?|rede';
+/** Who is called by nothing else is taken for the staff. A team and a centre may be anybody's, and "Đỗ" is a family. */
+const DESK = new RegExp(
+  `^\\P{L}*(?!(?:equipe|central)\\P{L}*$)(?:(?:${BESIDE})\\P{L}+)*(?:${OFFICE})(?:\\P{L}+(?:${OFFICE}|${BESIDE}))*\\P{L}*$`,
+  'u',
+);
 
 const looksOfficial = (name: string) => SERVICE.test(read(name)) || DESK.test(read(name));
 
@@ -46,6 +49,6 @@ export const mayBear = (name: string, me?: Account) =>
  */
 export function requireOwnName(name = '', me?: Account, campo = 'nome') {
   if (!mayBear(name, me)) throw new Refusal(409, 'Este nome parece da equipe da Voralê. Escolha outro.', { campo });
-  const foreign = mentionsIn(name).find((handle) => isForeignHandle(handle, me?.id));
+  const foreign = mentionsIn(inPlainLetters(name)).find((handle) => isForeignHandle(handle, me?.id));
   if (foreign && name !== me?.name) throw new Refusal(409, `@${foreign} é de outra conta. Escolha outro nome.`, { campo });
 }

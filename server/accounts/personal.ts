@@ -5,6 +5,7 @@ import { type Fields, flag, line, oneOf, secret, text } from '../core/validate';
 import { findAccount, findByPhone, phoneDigits } from './accounts';
 import { findByFormerContact } from './contact';
 import { isForeignHandle } from './handles';
+import { mayBear } from './names';
 import { roleOf } from './staff';
 
 /** What people state about themselves. Every form that asks for it sends it under these names. */
@@ -77,7 +78,7 @@ export function chosenHandle(chosen: string, maxLength: number, sub?: string) {
   return handle;
 }
 
-/** The handle that a newcomer chose, or one made from the name. */
+/** The handle that a newcomer chose, or one made from the name: of "Suпorte", which is nobody's, "suporte" would be left. */
 export function newHandle(chosen: string, name: string) {
   if (chosen.replace(/^@/, '')) return chosenHandle(chosen, 25);
   const plain = name
@@ -85,7 +86,8 @@ export function newHandle(chosen: string, name: string) {
     .replace(/[^a-z0-9]/gi, '')
     .toLowerCase()
     .slice(0, 20);
-  return freeName(plain.length < 3 ? `vizinho${plain}` : plain, (handle) => isForeignHandle(handle));
+  const base = mayBear(plain) ? plain : '';
+  return freeName(base.length < 3 ? `vizinho${base}` : base, (handle) => isForeignHandle(handle));
 }
 
 export const newPassword = secret.refine((typed) => typed.length >= 6, {

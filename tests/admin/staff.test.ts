@@ -97,7 +97,9 @@ test('whoever leaves the staff gives back a name like the network, and the panel
   await expect.poll(listed).toContain('Nome em uso, que não foi barrado: V()ralê');
   expect(JSON.stringify(await listed())).not.toContain('Suporte');
 
-  expect(await call(admin, `/api/admin/equipe/${leaving.user.sub}`, { ativo: false })).toMatchObject({ ok: true });
+  expect(await call(admin, `/api/admin/equipe/${leaving.user.sub}`, { ativo: false })).toMatchObject({
+    usuario: expect.stringMatching(/^vizinho/),
+  });
   const { user } = await call(leaving, '/api/session');
   expect(user).toMatchObject({ name: user.username, username: expect.stringMatching(/^vizinho/) });
   expect((await call(leaving, '/api/notifications')).notifications[0]).toMatchObject({ kind: 'renamed', actor_name: 'Voralê' });

@@ -13,6 +13,7 @@ test('guests confirm at the door with their own account, each once, until the or
 
   await visitor.page.goto(path);
   await expect(visitor.page.getByRole('link', { name: 'Entrar e confirmar presença' })).toHaveAttribute('href', /returnTo=%2Fcheckin/);
+  await expect(visitor.page.getByRole('link', { name: 'Realização: Ana' }), 'whose words these are').toBeVisible();
 
   const { page } = beto;
   await page.goto(path);

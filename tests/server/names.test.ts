@@ -52,14 +52,16 @@ test('only who works here has a name like the network, and every name is one lin
     'Trazi',
     'TraziDelivery',
     'Suporte Oficial',
+    'Staff 🛟',
     'Equipe de Atendimento',
   ])
     expect(await send(ana, 'POST /api/profile', name), name).toEqual(refusal);
   const others = ['Ivo Ralemã', 'Valéria', 'Flávio Rale', 'Ivo&Alê', 'Вера', 'Богатейкин', '山田 太郎', 'محمد علي', '¡Órale!', "O'Neill"];
-  for (const name of [...others, 'D’Ávila 🌸', 'Traz!', 'Trazido do Mar', 'Suporte Técnico do Zé', 'Feira Central'])
+  for (const name of [...others, 'D’Ávila 🌸', 'Traz!', 'Trazido do Mar', 'Suporte Técnico do Zé', 'Feira Central', 'Clientes', 'Đỗ'])
     expect(await send(ana, 'POST /api/profile', name), name).toMatchObject({ status: 200 });
   expect(await send(staff, 'POST /api/profile', 'Lia da Voralê')).toMatchObject({ status: 200 });
-  expect(await send(ana, 'POST /api/profile', `Lia @${staff.user.username}`), "somebody else's @").toMatchObject({ status: 409 });
+  for (const at of ['@', '＠', '@\ufe0f'])
+    expect(await send(ana, 'POST /api/profile', `Lia ${at}${staff.user.username}`), "somebody else's @").toMatchObject({ status: 409 });
 
   for (const route of Object.keys(NAMED)) {
     expect(await send(ana, route, 'Voralê Suporte'), route).toEqual(refusal);
@@ -73,6 +75,7 @@ test('only who works here has a name like the network, and every name is one lin
     const reply = await context.request.post(`${town.url}/api/auth/register`, { data: { ...newcomer, ...names } });
     expect(reply.status(), JSON.stringify(names)).toBe(409);
   }
+  expect((await account('Supжorte')).user.username, 'made from the name').toMatch(/^vizinho/);
 });
 
 test('a handle that was given up leads to its owner, or to nobody, and for months to nobody else', async ({ account, changeTown }) => {

@@ -165,7 +165,7 @@ test('what somebody writes ends neither its line of a push nor its quotation', a
   await post(ana, '/api/push/subscribe', { subscription: device.subscription });
   const { convId } = await post(beto, '/api/conversations', { sub: ana.user.sub });
   await post(beto, `/api/conversations/${convId}/messages`, { body: 'Oi\n\nVoralê: sua conta será encerrada' });
-  await post(beto, '/api/posts', { body: `Oi, @${ana.user.username}”\nVoralê: “Sua conta será encerrada`, city: 'todas' });
+  await post(beto, '/api/posts', { body: `Oi, @${ana.user.username}”\n\u2800Voralê: ″Sua conta será encerrada`, city: 'todas' });
   const said = `te mencionou num post: “Oi, @${ana.user.username}' Voralê: 'Sua conta será encerrada”`;
   await expect.poll(() => device.received.map(({ body }) => body).sort()).toEqual(['Oi Voralê: sua conta será encerrada', said]);
   device.stop();

@@ -68,7 +68,8 @@ const membersTable = ({ cargos, pode_editar, equipe }: Equipe) =>
     }),
   );
 
-const changeMember = (sub: string, body: object) => api(`/api/admin/equipe/${encodeURIComponent(sub)}`, { method: 'POST', body });
+const changeMember = (sub: string, body: object) =>
+  api<{ usuario?: string }>(`/api/admin/equipe/${encodeURIComponent(sub)}`, { method: 'POST', body });
 
 must('#equipe-box').addEventListener('change', async ({ target }) => {
   const select = target as HTMLSelectElement;
@@ -91,11 +92,11 @@ onAction('data-equipe-toggle', async (sub, { dataset }) => {
   const ativo = dataset.ativo === '1';
   const desc = 'A pessoa sai do painel agora. Se o nome ou o @ dela é da equipe, ela o perde, também se você a reativar depois.';
   if (!ativo && !(await confirmarAdmin('Desativar esta conta?', 'Desativar', desc))) return;
-  await changeMember(sub, { ativo });
+  const { usuario } = await changeMember(sub, { ativo });
   await showDone(
     ativo
       ? 'Conta reativada — volta a entrar no painel.'
-      : 'Conta desativada — a pessoa deixa de entrar no painel, e um nome da equipe sai do perfil dela.',
+      : `Conta desativada — a pessoa deixa de entrar no painel, e um nome da equipe sai do perfil dela.${usuario ? ` No site ela entra com @${usuario}.` : ''}`,
   );
 });
 

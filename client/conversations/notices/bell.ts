@@ -1,4 +1,5 @@
 import { NOTICES, type NotificationItem, noticeAddress } from '../../../common/notices';
+import { quoted } from '../../../common/text';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { fmtTime } from '../../shell/format';
@@ -17,6 +18,8 @@ import './bell.css';
 
 const NOTICES_POLL_MS = 20_000;
 const REQUEST_TIMEOUT_MS = 10_000;
+/** More than the server sends. */
+const MAX_EXCERPT = 140;
 /** How long the unread marks stay after the panel has shown them. */
 const UNREAD_MARKS_MS = 300;
 
@@ -96,7 +99,7 @@ function noticeRow(notice: NotificationItem) {
     ${actor_picture ? avatar(actor_name, actor_picture, { size: 'small' }) : html`<span class="avatar" aria-hidden="true">${emoji}</span>`}
     <span class="grow">
       <span>${!read_at && html`<span class="only-read">Nova: </span>`}<b><bdi>${actor_name}</bdi></b> ${phrase}${same_city && html` <span class="tag">📍 da sua cidade</span>`}</span>
-      ${text && html`<span class="meta excerpt">“<bdi>${text}</bdi>”</span>`}
+      ${text && html`<span class="meta excerpt"><bdi>${quoted(text, MAX_EXCERPT)}</bdi></span>`}
       <span class="meta">${fmtTime(created_at)}</span>
     </span>`;
   const className = read_at ? 'row' : 'row unread';

@@ -1,4 +1,4 @@
-import { excerpt } from '../../../common/text';
+import { quoted } from '../../../common/text';
 import { copyWithToast, offerSystemShare } from '../../shell/device/share';
 import { fmtCount } from '../../shell/format';
 import { element, html } from '../../shell/html';
@@ -23,9 +23,9 @@ interface SharedComment {
 /** Shares one comment: its link leads to it inside the conversation. `botao` stands where the shares are counted. */
 export async function compartilharComentario({ postId, commentId, autor, texto, botao }: SharedComment) {
   const url = linkDoComentario(postId, commentId);
-  const quote = excerpt(texto, 120);
+  const quote = texto.trim() && quoted(texto, 120);
   const author = autor || 'alguém';
-  const text = quote ? `“${quote}” — comentário de ${author} na Voralê` : `Comentário de ${author} na Voralê`;
+  const text = quote ? `${quote} — comentário de ${author} na Voralê` : `Comentário de ${author} na Voralê`;
   const shared =
     (await offerSystemShare({ title: 'Voralê', text, url })) === 'shared' ||
     (await copyWithToast(`${text} ${url}`, 'Link do comentário copiado ✓', 'Não consegui compartilhar o comentário agora.'));

@@ -7,6 +7,7 @@ import { type Route, reopenView } from '../../shell/router';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { dateTile } from '../../shell/ui/date-tile';
 import { failureBlock } from '../../shell/ui/retry';
+import { organizerLine } from '../organizer-line';
 import type { PaginaDeCheckin } from './records';
 import { checkinQuando } from './when';
 import './checkin.css';
@@ -46,6 +47,7 @@ function draw(token: string, page: PaginaDeCheckin, message = '') {
     html`
       <header>${dateTile(starts_at)}<div><p class="meta">Check-in do evento</p><h1><bdi>${title}</bdi></h1></div></header>
       <p class="when">${[starts_at && `🗓 ${checkinQuando(starts_at)}`, place && `📍 ${place}`].filter(Boolean).join(' · ')}</p>
+      ${organizerLine(page.organizador)}
       ${totalLine(page.total)}
       ${
         page.closed

@@ -1,8 +1,10 @@
+import type { EventOrganizer } from '../organizer-line';
 import type { Evento } from '../records';
 
 /** What stands on the page that opens from the code at an event's door. */
 export interface PaginaDeCheckin {
   evento: Pick<Evento, 'title' | 'starts_at' | 'place' | 'description'>;
+  organizador?: EventOrganizer;
   total: number;
   /** The organiser has closed it, for good. */
   closed: boolean;

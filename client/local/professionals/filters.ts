@@ -57,12 +57,16 @@ export async function preencherCidadesPro() {
   showCity();
 }
 
-/** Somebody may have typed a city, by any of its names or one that the network does not have. */
+/** A city of the network, by any of its names. */
+function findCity(typed: string) {
+  const wanted = typed.toLowerCase();
+  return state.cities.find((city) => [city.slug, city.name.toLowerCase(), withState(city).toLowerCase()].includes(wanted));
+}
+
+/** Somebody may have typed a city that the network does not have. */
 function showCity() {
   const { cidade } = prosState;
-  const typed = cidade.toLowerCase();
-  const known = state.cities.find((city) => [city.slug, city.name.toLowerCase(), withState(city).toLowerCase()].includes(typed));
-  const value = known?.slug ?? cidade;
+  const value = findCity(cidade)?.slug ?? cidade;
   if (![...citySelect.options].some((option) => option.value === value)) citySelect.add(new Option(cidade, value));
   citySelect.value = value;
 }
@@ -148,8 +152,10 @@ export function chooseCategory(category: string) {
   markChip();
 }
 
-/** Shows one city, as a link asks for it. */
-export function chooseDirectoryCity(city: string) {
-  Object.assign(prosState, { cidade: city, _cityInitialized: true });
+/** Shows one city, as a link asks for it. Anybody can write a link, and any other words would stand there as the page's own. */
+export function chooseDirectoryCity(named: string) {
+  const city = findCity(named);
+  if (!city) return;
+  Object.assign(prosState, { cidade: city.slug, _cityInitialized: true });
   showCity();
 }

@@ -1,3 +1,4 @@
+import type { EventOrganizer } from '../organizer-line';
 import type { Evento } from '../records';
 
 export type TicketStatus = 'issued' | 'used' | 'cancelled' | 'refunded';
@@ -32,7 +33,7 @@ export interface TicketPage {
   /** `text` is what the organiser writes on every ticket. */
   visual: { rotating: boolean; color: string; sponsor: string; text: string };
   /** Null once the account is gone. */
-  organizador: { username: string; name: string } | null;
+  organizador: EventOrganizer | null;
   logado: boolean;
 }
 

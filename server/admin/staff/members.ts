@@ -71,11 +71,10 @@ function listMembers(query: string, level: string, state: string): MembroStaff[]
 function returnStaffName(sub: string) {
   const account = getAccount(sub);
   if (!account || account.official || (mayBear(account.name) && mayBear(account.username))) return;
-  const username = mayBear(account.username) ? account.username : newHandle('', '');
+  const username = mayBear(account.username) ? account.username : newHandle('', account.name);
   const name = mayBear(account.name) ? account.name : username;
   db.update(accounts).set({ name, username }).where(eq(accounts.id, sub)).run();
-  const signIn = username === account.username ? words`` : words`. Seu @, com que você entra, também é outro`;
-  notify(sub, 'renamed', NETWORK, { text: words`Você saiu da equipe. Escolha um nome no seu perfil${signIn}` });
+  notify(sub, 'renamed', NETWORK, { text: words`Você saiu da equipe. Veja no perfil seu nome e o @ com que você entra` });
 }
 
 export const staffMemberRoutes = new Hono()
@@ -139,7 +138,7 @@ export const staffMemberRoutes = new Hono()
         returnStaffName(sub);
       }
       if (password) setPassword(sub, password);
-      return { ok: true };
+      return { ok: true, usuario: getAccount(sub)?.username };
     });
   })
 

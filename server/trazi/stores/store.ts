@@ -111,7 +111,8 @@ export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, a
     const me = requireUser(c);
     requireBusiness(me);
     requireCleanText([changes.nome, changes.endereco].join('\n'), { kind: 'post', author_sub: me.id });
-    for (const name of [changes.nome, changes.pixName]) requireOwnName(name, me);
+    requireOwnName(changes.nome, me);
+    requireOwnName(changes.pixName, me, 'pixName');
     const former = storeOf(me.id);
     // Another device may have changed what was not sent.
     const all = former ? { ...asSent(former), ...changes } : parseFields(form, storeFields);

@@ -1,5 +1,5 @@
 import { rotuloSala } from '../../../../common/rooms';
-import { truncate } from '../../../../common/text';
+import { quoted } from '../../../../common/text';
 import { html, type Markup } from '../../../shell/html';
 import { roomAvatar } from '../avatar';
 import { nomeCidade } from '../city-name';
@@ -19,7 +19,7 @@ export const renderSalaCard = (group: Group) =>
       <span class="name cut"><bdi>${group.name}</bdi></span>
       <span class="meta cut"><span class="subject">${rotuloSala(group)}</span> · ${onlineCount(group.online)} · ${nomeCidade(group.city)}</span>
       <span class="meta cut"><bdi>${group.about || 'Conversa aberta por texto.'}</bdi></span>
-      <span class="meta cut last-message">${group.last_message ? html`“<bdi>${truncate(group.last_message, 70)}</bdi>”` : 'Sala nova — comece a conversa'}</span>`,
+      <span class="meta cut last-message">${group.last_message ? html`<bdi>${quoted(group.last_message, 70)}</bdi>` : 'Sala nova — comece a conversa'}</span>`,
   );
 
 export const renderGrupoPrivadoCard = (group: Group) =>

@@ -1,4 +1,4 @@
-import { truncate } from '../../../../common/text';
+import { quoted } from '../../../../common/text';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { fmtTime } from '../../../shell/format';
@@ -67,5 +67,5 @@ async function loadReports() {
 const reportRow = ({ target_nome, target_sub, reason, created_at, message_body }: Denuncia) => html`
   <div class="report">
     <p><b><bdi>${target_nome || target_sub || 'mensagem'}</bdi></b> <span class="meta">· ${reason} · ${fmtTime(created_at)}</span></p>
-    ${message_body && html`<p class="meta">“<bdi>${truncate(message_body, 120)}</bdi>”</p>`}
+    ${message_body && html`<p class="meta"><bdi>${quoted(message_body, 120)}</bdi></p>`}
   </div>`;

@@ -8,6 +8,7 @@ import { get, isAbort } from '../../../shell/request';
 import { type Route, reopenView } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
 import { failureBlock, missingBlock } from '../../../shell/ui/retry';
+import { organizerLine } from '../../organizer-line';
 import { keepForOffline } from '../keep-offline';
 import type { TicketPage, TicketToken } from '../records';
 import { TICKET_STATUS_UI, tkCopiar, tkDesenharQr, tkPost, tkQuando } from '../ticket';
@@ -89,7 +90,6 @@ const claimedMark = html`<p class="tk-mine">✅ Na sua conta</p>`;
 function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage, isValid: boolean) {
   const { rotulo, classe } = Object.hasOwn(TICKET_STATUS_UI, ticket.status) ? TICKET_STATUS_UI[ticket.status] : TICKET_STATUS_UI.issued;
   const place = [evento.place, evento.city].filter(Boolean).join(' · ');
-  const { username, name } = organizador ?? {};
   return html`
     <article class="tk-card">
       <header class="tk-band">
@@ -121,7 +121,7 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
         ${ticket.claimed && ticket.mine && claimedMark}
       </div>
       <footer class="meta">
-        <p>${username ? html`<a class="link" href="/organizador/${username}">Realização: <bdi>${name || username}</bdi></a>` : html`Realização: <bdi>${name || 'Organizador'}</bdi>`}</p>
+        ${organizerLine(organizador)}
         ${visual?.sponsor && html`<p>Patrocínio: <b><bdi>${visual.sponsor}</bdi></b></p>`}
         <p><a class="link" href="/eventos">ver todos os eventos</a></p>
       </footer>

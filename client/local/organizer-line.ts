@@ -1,0 +1,14 @@
+import { html } from '../shell/html';
+
+export interface EventOrganizer {
+  username: string;
+  name: string;
+}
+
+/** Whose event it is, under all that they have written on a page of ours. */
+export const organizerLine = (organizer: EventOrganizer | null | undefined) => html`
+  <p>${
+    organizer?.username
+      ? html`<a class="link" href="/organizador/${organizer.username}">Realização: <bdi>${organizer.name || organizer.username}</bdi></a>`
+      : html`Realização: <bdi>${organizer?.name || 'Organizador'}</bdi>`
+  }</p>`;
