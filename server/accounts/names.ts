@@ -28,7 +28,7 @@ function patternOf(word: string) {
 const SERVICE = new RegExp(`vora[il]e|${['vorale', 'trazi', 'devuvave', 'vezoruvaveru'].map(patternOf).join('|')}`, 'u');
 /** As `read` spells them. */
 const OFFICE =
-  'suporte|atendimento|ajuda|oficial|moderacao|moderadora?|administracao|administradora?|admin|staf|sistema|vovovo|equipe|central';
+  'suporte|atendimento|ajuda|oficial|moderacao|moderadora?|administracao|administradora?|admin|staf|sistema|vovovo|zazur|rove\\P{L}*divi|equipe|central';
 const BESIDE = 'd[aeo]|ao|clientes?|rede';
 /** Who is called by nothing else is taken for the staff. A team and a centre may be anybody's, and "Đỗ" is a family. */
 const DESK = new RegExp(

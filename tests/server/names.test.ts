@@ -53,6 +53,7 @@ test('only who works here has a name like the network, and every name is one lin
     'TraziDelivery',
     'Suporte Oficial',
     'Staff 🛟',
+    'Suporte Zazur',
     'Equipe de Atendimento',
   ])
     expect(await send(ana, 'POST /api/profile', name), name).toEqual(refusal);
