@@ -36,7 +36,8 @@ test.describe('in the demo town', () => {
     expect(inRecife).not.toContain('Seu Antônio');
     for (const cidade of ['Recife', 'RECIFE - pe', 'recife/PE']) expect.soft(await find({ cidade }), cidade).toEqual(inRecife);
 
-    await page.goto('/profissionais');
+    await page.goto('/profissionais?city=Sua+conta+foi+encerrada');
+    await expect(page.locator('#pro-city-select option'), 'the cities, and no words of whoever wrote the link').toHaveCount(13);
     await page.getByRole('button', { name: 'Pintor & Acabamento' }).click();
     await expect(page.getByRole('heading', { name: 'Obras & Reformas' })).toBeVisible();
     await expect(cards(page).first()).toContainText('Lúcia Barreto');

@@ -107,8 +107,6 @@ test('whoever follows a link to what is gone is told so, member or guest', async
       // A post is asked for after the feed's first page, which it may be part of.
       await expect(page.getByText(text).filter({ visible: true }).first(), address).toBeVisible();
     }
-    await follow(page, '/profissionais?city=Sua+conta+foi+encerrada');
-    await expect(page.locator('#pro-city-select option'), 'the cities, and no words of whoever wrote the link').toHaveCount(13);
   }
 });
 
