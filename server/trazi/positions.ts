@@ -3,7 +3,7 @@ import type { Context } from 'hono';
 import { requireUser } from '../accounts/access';
 import { sessions } from '../accounts/schema';
 import { currentSessionId } from '../accounts/sessions';
-import { db } from '../core/db';
+import { countRowsWhere, db } from '../core/db';
 import { flag, position, text } from '../core/validate';
 
 // Drivers and couriers have the panel open on a phone in the car and on a tablet at home, and both say where they are. The device on
@@ -47,3 +47,7 @@ export function isFollowed(c: Context, isOnTheWay: boolean, isMoving: boolean) {
   mark(other.id, STOOD_IN);
   return true;
 }
+
+/** Whether what is known of somebody's place comes from a device that stood in for the one they work with. */
+export const isStoodInFor = (sub: string) =>
+  countRowsWhere(sessions, and(eq(sessions.account_sub, sub), eq(sessions.located_at, STOOD_IN))) > 0;

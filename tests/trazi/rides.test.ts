@@ -308,6 +308,13 @@ test('a tablet at home does not drive the car', async ({ account, openBrowser, c
   const third = await askForRide(ana.context.request);
   await call(phone, `rides/${third.code}/accept`);
   expect(await ride(third.code), 'the phone slept, and has not found itself yet').toMatchObject({ pickupCents: 0 });
+  await call(ana.context.request, `rides/${third.code}/cancel`);
+
+  await changeTown(`UPDATE sessions SET located_at = located_at - 60000; UPDATE drivers SET verified = 1; ${hire('rowid = 1')}`);
+  await call(tablet, 'driver/ping', home);
+  const fourth = await askForRide(ana.context.request);
+  await call(ana.context.request, `ops/rides/${fourth.code}/assign`, { sub: beto.user.sub });
+  expect(await ride(fourth.code), 'given by the central, to a phone that sleeps').toMatchObject({ pickupCents: 0 });
 });
 
 test('a driver reads after accepting that they have blocked the passenger, may let go once, and is not asked by them again', async ({

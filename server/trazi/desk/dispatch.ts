@@ -11,6 +11,7 @@ import { settings } from '../../core/settings';
 import { notify } from '../../notices/notices';
 import { words } from '../../notices/words';
 import { drivers } from '../drivers/schema';
+import { isStoodInFor } from '../positions';
 import { registrations } from '../registrations/schema';
 import { isAtWork, mayTakeRide } from '../rides/free-drivers';
 import { DRIVING } from '../rides/moves';
@@ -135,7 +136,8 @@ export function assignRide(code: string, sub: string) {
       isWaiting ? 'Este motorista não pode receber a corrida agora. Atualize a lista.' : 'Esta corrida já não espera motorista.',
     );
   }
-  const taken = takeRide(ride, driver, self);
+  // Nobody pays for a way from where the driver's tablet lies.
+  const taken = takeRide(ride, driver, isStoodInFor(sub) ? { ...self, lat: null, lng: null } : self);
   const text = words`A central passou esta corrida para você`;
   notify(sub, 'ride', passenger, { entity: 'offer', entity_id: taken.id, text, quote: `${ride.from} → ${ride.to}` });
 }
