@@ -79,6 +79,9 @@ test('a ride from the request to the payment, step by step, for the right side a
     status: 'pendente',
     pix: { copiaECola: expect.stringContaining('motorista@exemplo.com.br') },
   });
+  await changeTown(`UPDATE drivers SET pix_key = 'minha chave'`);
+  expect((await track()).pagamento, 'a code for a key that no bank knows').not.toHaveProperty('pix');
+  expect((await get(beto, 'driver/panel')).carteira.pix, 'the driver is asked for another').toMatchObject({ configurado: false });
   expect((await post(ana, `rides/${code}/payment`, { acao: 'recebi' })).status, 'in the name of the driver').toBe(403);
   await post(ana, `rides/${code}/payment`, { acao: 'paguei' });
   await post(beto, `rides/${code}/payment`, { acao: 'recebi' });

@@ -2,6 +2,7 @@ import { and, desc, eq, gte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { TraziCarteira } from '../../../client/trazi/records';
 import { startOfBrazilianWeek } from '../../../common/dates';
+import { isPixKey } from '../../../common/pix';
 import { DAY_MS, WEEK_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
@@ -58,7 +59,7 @@ export function walletOf({ account_sub, pix_key }: Driver, moment = Date.now()):
       aConfirmarCents: sumOf(toConfirm),
     },
     repasse: { cents: floorDue(account_sub, semana), quando: semana + WEEK_MS },
-    pix: { configurado: !!pix_key, chave: pix_key, chaveMascarada: maskKey(pix_key) },
+    pix: { configurado: isPixKey(pix_key), chave: pix_key, chaveMascarada: maskKey(pix_key) },
     // The panel shows only the first ones: those that wait for the driver come first.
     pagamentos: [...driven.filter(({ driver_received_at }) => !driver_received_at), ...received].map((ride) => ({
       code: ride.code,

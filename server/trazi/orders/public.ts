@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import type { LojaPublica, PedidoPublico, PixDoPedido } from '../../../client/trazi/records';
+import { isPixKey } from '../../../common/pix';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
@@ -44,7 +45,7 @@ export const publicStoreRoutes = new Hono()
         etaMax: store.eta_max,
         minimo: MIN_ORDER_CENTS / 100,
         foto: store.photo ? mediaAddress(store.photo) : undefined,
-        pix: !!store.pix_key,
+        pix: isPixKey(store.pix_key),
       },
       produtos: menuOf(store.id).map(({ id, nome, descricao, categoria, preco_cents, photo }) => ({
         id,
@@ -66,7 +67,7 @@ export const publicStoreRoutes = new Hono()
     });
     return write<PlacedOrder & { token: string }>(c, () => {
       const store = storeOr404(c.req.param('slug'));
-      if (request.payment === 'pix' && !store.pix_key) throw new Refusal(409, 'Esta loja não recebe Pix agora. Escolha outro pagamento.');
+      if (request.payment === 'pix' && !isPixKey(store.pix_key)) throw new Refusal(409, 'Esta loja não recebe Pix agora. Escolha outro pagamento.');
       const placed = placeOrder(store, request);
       if (!admitOrder(`${clientAddress(c)} ${store.id}`)) throw sharedRefusal(admitOrder);
       return { ...publicOrder(placed), token: placed.order.token ?? '' };

@@ -1,7 +1,7 @@
 import { and, count, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { PedidoDaLoja, PedidoPublico, PerfilDoPedido, PixDoPedido, TraziOrder, TraziOrderItem } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
-import { pixPayload } from '../../../common/pix';
+import { isPixKey, pixPayload } from '../../../common/pix';
 import { MINUTE_MS } from '../../../common/time';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { hasPaidBadge } from '../../accounts/badges';
@@ -226,7 +226,7 @@ const deskAddress = ({ code }: Delivery) =>
 
 /** Pays the store. Its key travels only within this code. */
 function pixOf(order: Delivery, { pix_key, pix_name, nome, city }: PartnerStore): PixDoPedido | undefined {
-  if (!pix_key) return undefined;
+  if (!isPixKey(pix_key)) return undefined;
   const valor = totalCents(order) / 100;
   const copiaECola = pixPayload(pix_key, pix_name || nome, cityOf(city)?.name ?? '', valor, `Pedido ${order.code}`, order.code);
   return { copiaECola, valor };

@@ -8,7 +8,7 @@ import type {
   TraziRideItem,
 } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
-import { pixPayload } from '../../../common/pix';
+import { isPixKey, pixPayload } from '../../../common/pix';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { getAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
@@ -97,7 +97,8 @@ function paymentOf(ride: Ride): TraziRide['pagamento'] {
     status: client_paid_at && driver_received_at ? 'conferido' : 'pendente',
     ...(client_paid_at && { clientPaidAt: client_paid_at }),
     ...(driver_received_at && { driverReceivedAt: driver_received_at }),
-    ...(payee?.key && {
+    ...(payee &&
+      isPixKey(payee.key) && {
       pix: {
         copiaECola: pixPayload(
           payee.key,

@@ -1,3 +1,4 @@
+import { isPixKey } from '../../../../common/pix';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
@@ -71,6 +72,7 @@ function storeCard({ parceiro, loja, hoje }: PartnerPanel) {
       <div><dd>0%</dd><dt>Comissão da plataforma</dt></div>
       <div><dd>${code}</dd><dt>Cadastro</dt></div>
     </dl>
+    ${loja?.pix && !isPixKey(loja.pix.chave) && html`<p class="notice danger">Sua loja não recebe Pix: nenhum banco conhece a chave dela. Corrija em “Editar loja”.</p>`}
     <p class="meta">Sem comissão: cada pedido fica 100% com o comércio. O Trazi vive da assinatura do Rove Divi.</p>
     ${status !== 'ativo' && html`<p class="notice warning">${NOTICES[status] ?? 'Operação suspensa. Regularize com a central para voltar ao app.'}</p>`}`;
 }
