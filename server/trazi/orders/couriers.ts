@@ -41,17 +41,19 @@ export const activeCourier = (sub: string) =>
     .get();
 
 const COURIERS_IN_A_WAVE = 3;
-/** After so many waves somebody who did not answer is called once more. */
+/** After so many waves somebody who did not answer is called once more; then after as many again, twice, four times as many. */
 const WAVES_UNTIL_RECALL = 10;
 
 /** Calls the next couriers of the city who have nothing in hand: those with the paid badge first, and of these who has waited longest. */
 export function callCouriers(order: Delivery, store: PartnerStore) {
   const now = Date.now();
   const sub = registrations.account_sub;
+  const waited = now - (order.courier_requested_at ?? now);
+  const pause = Math.max(WAVES_UNTIL_RECALL * settings.courierWaveMs, waited / 2);
   const calledLately = and(
     eq(courierCalls.delivery_id, order.id),
     eq(courierCalls.courier_sub, sub),
-    gt(courierCalls.called_at, now - WAVES_UNTIL_RECALL * settings.courierWaveMs),
+    gt(courierCalls.called_at, now - pause),
   );
   const carrying = and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, CARRIED));
   const lastOrder = db

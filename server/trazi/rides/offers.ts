@@ -20,8 +20,11 @@ const MAX_SEARCH_MS = 2 * HOUR_MS;
 /** Hides whose notification it is, also from whoever looks into it. */
 const TAG_KEY = randomBytes(32);
 
-/** After so many rounds, a driver who did not answer is called once more: where one person drives, that is every five minutes. */
-const ROUNDS_UNTIL_RECALL = 10;
+/**
+ * In which rounds a driver's phone rings. Where one person drives, that is after 5, 10, 20, 40 and 80 minutes: somebody who has
+ * gone to bed without going offline is not woken all night.
+ */
+const ROUNDS_WITH_CALL = [1, 11, 21, 41, 81, 161];
 
 const NO_OFFER = { offered_to: null, offer_expires_at: null };
 
@@ -60,7 +63,7 @@ export function offerToNext(ride: Ride, { onlyNew = false, free = driversToAsk(r
     .values({ ride_id: ride.id, driver_sub: driver.sub, round })
     .onConflictDoUpdate({ target: [rideOffers.ride_id, rideOffers.driver_sub], set: { round, offered_at: Date.now() } })
     .run();
-  if (round % ROUNDS_UNTIL_RECALL === 1) {
+  if (ROUNDS_WITH_CALL.includes(round)) {
     deleteNotices('offer', ride.id, 'ride_offer', driver.sub); // however often it calls, it takes one place in their bell
     const [from, to] = [
       areaWords({ lat: ride.origin_lat, lng: ride.origin_lng }),
