@@ -165,13 +165,14 @@ test.describe('with one post a day', () => {
       .jpeg()
       .toBuffer();
     outside.pages['/capa.jpg'] = () => ({ headers: { 'content-type': 'image/jpeg' }, body: picture });
-    const video = (id: number) => `<entry><id>${id}</id><title>Líder na pesquisa</title><media:group><media:thumbnail url="/capa.jpg"/>
-      <media:description>A eleição, ${id}</media:description></media:group></entry>`;
+    const title = Buffer.from('Líder na pesquisa').toString('latin1'); // as UTF-8, in a feed that otherwise is not
+    const video = (id: number) => `<entry><id>${id}</id><title>${title}</title><media:group><media:thumbnail url="/capa.jpg"/>
+      <media:description>A eleição e \x93VOCÊ\x94, ${id}</media:description></media:group></entry>`;
     const feed = `<feed xmlns="http://www.w3.org/2005/Atom" xmlns:media="http://search.yahoo.com/mrss/"><title>Canal</title>${video(1)}${video(2)}</feed>`;
     outside.pages['/videos'] = () => ({ body: Buffer.from(feed, 'latin1') });
     await send(ana, '', `${outside.url}/videos`);
     const { posts } = await (await ana.context.request.get('/api/feed?city=recife-pe')).json();
-    expect(posts).toMatchObject([{ body: 'Líder na pesquisa\n\nA eleição, 2\n\nFonte: Canal', media_type: 'image' }]);
+    expect(posts).toMatchObject([{ body: 'Líder na pesquisa\n\nA eleição e “VOCÊ”, 2\n\nFonte: Canal', media_type: 'image' }]);
     const own = await ana.context.request.post('/api/posts', { data: { body: 'Bom dia' } });
     expect(own.status(), await own.text()).toBe(200);
     expect((await state(ana)).fontes).toMatchObject([{ erro: expect.stringContaining('trazidas de fora') }]);

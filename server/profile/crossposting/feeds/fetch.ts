@@ -79,21 +79,35 @@ async function request(url: URL, headers: Record<string, string>, maxBytes: numb
 
 const tooLarge = () => new Refusal(413, 'O que está nesse endereço é grande demais.');
 
-/** A document as text, in the first encoding that fits of those that its first bytes, its reply and its own first line name. */
+const LATIN = /^(iso-8859-1|latin-?1|windows-1252|us-ascii)$/i;
+/** Windows-1252 but for six letters that nobody writes here. Node reads that one as Latin-1, which has no quotes and dashes. */
+const WINDOWS = 'windows-1254';
+
+/**
+ * A document as text, in the first encoding that fits of those that its first bytes, its reply and its own first line name. Many
+ * call UTF-8 "ISO-8859-1", so that is believed only where UTF-8 does not fit.
+ */
 export function decodeText({ headers, body }: Pick<Fetched, 'headers' | 'body'>) {
   const start = body.subarray(0, 1024).toString('latin1');
   const named = [
-    /^\xef\xbb\xbf/.test(start) && 'utf-8',
+    /^\xef\xbb\xbf/.test(start) ? 'utf-8' : '',
     /charset=["']?([\w-]+)/i.exec(headers['content-type'] ?? '')?.[1],
     /^\s*<\?xml[^>]*encoding=["']([\w-]+)/i.exec(start)?.[1],
     /<meta[^>]*charset=["']?([\w-]+)/i.exec(start)?.[1],
-  ];
-  for (const name of named) {
+  ].filter((name) => !!name) as string[];
+  for (const name of [...named.filter((one) => !LATIN.test(one)), 'utf-8']) {
     try {
-      if (name) return new TextDecoder(name, { fatal: true }).decode(body);
+      return new TextDecoder(name, { fatal: true }).decode(body);
     } catch {} // nobody knows it, or the server says "utf-8" of whatever it sends
   }
-  const text = new TextDecoder().decode(body);
-  // Not one accent was UTF-8: then it is what older systems write, and call by no name.
-  return text.includes('\ufffd') && !/[^\0-\x7f\ufffd]/.test(text) ? new TextDecoder('windows-1252').decode(body) : text;
+  const text = new TextDecoder(WINDOWS).decode(body);
+  if (named.some((name) => LATIN.test(name))) return text;
+  // Some sites put together what they have in both: each element is in one of them.
+  const elements = text.split('<');
+  const inUtf8 = new TextDecoder('utf-8', { ignoreBOM: true }).decode(body).split('<');
+  return inUtf8.map((element, i) => (isMostlyLost(element) ? elements[i] : element)).join('<');
 }
+
+/** A summary that ends within a letter has lost only that one. */
+const isMostlyLost = (element: string) =>
+  element.includes('\ufffd') && element.replace(/[^\ufffd]+/g, '').length > element.replace(/[\0-\x7f\ufffd]+/g, '').length;
