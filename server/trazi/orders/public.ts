@@ -67,7 +67,8 @@ export const publicStoreRoutes = new Hono()
     });
     return write<PlacedOrder & { token: string }>(c, () => {
       const store = storeOr404(c.req.param('slug'));
-      if (request.payment === 'pix' && !isPixKey(store.pix_key)) throw new Refusal(409, 'Esta loja não recebe Pix agora. Escolha outro pagamento.');
+      if (request.payment === 'pix' && !isPixKey(store.pix_key))
+        throw new Refusal(409, 'Esta loja não recebe Pix agora. Escolha outro pagamento.');
       const placed = placeOrder(store, request);
       if (!admitOrder(`${clientAddress(c)} ${store.id}`)) throw sharedRefusal(admitOrder);
       return { ...publicOrder(placed), token: placed.order.token ?? '' };

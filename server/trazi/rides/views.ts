@@ -99,18 +99,18 @@ function paymentOf(ride: Ride): TraziRide['pagamento'] {
     ...(driver_received_at && { driverReceivedAt: driver_received_at }),
     ...(payee &&
       isPixKey(payee.key) && {
-      pix: {
-        copiaECola: pixPayload(
-          payee.key,
-          payee.name,
-          cityOf(payee.city)?.name ?? '',
-          amount,
-          `Corrida ${ride.code}`,
-          ride.code.replace(/\W/g, ''),
-        ),
-        beneficiario: payee.name,
-      },
-    }),
+        pix: {
+          copiaECola: pixPayload(
+            payee.key,
+            payee.name,
+            cityOf(payee.city)?.name ?? '',
+            amount,
+            `Corrida ${ride.code}`,
+            ride.code.replace(/\W/g, ''),
+          ),
+          beneficiario: payee.name,
+        },
+      }),
   };
 }
 

@@ -65,6 +65,16 @@ test('a ticket that goes to somebody else opens the door for them alone; who had
   expect(await enter(notice?.text)).toBe(200);
 });
 
+test('a saved ticket is found again also after a block', async ({ account, changeTown }) => {
+  const [ana, beto, network] = [await account('Ana'), await account('Beto'), await account('Voz da cidade')];
+  await changeTown(`UPDATE accounts SET official = 1 WHERE id = '${network.user.sub}'`);
+  const [code] = await (await organise(ana)).issue();
+  await beto.context.request.post(`/api/tickets/${code}/claim`);
+  await ana.context.request.post(`/api/users/${beto.user.sub}/block`);
+  const { notifications } = await (await beto.context.request.get('/api/notifications')).json();
+  expect(notifications).toMatchObject([{ kind: 'ticket_kept', text: code, actor_sub: network.user.sub }]);
+});
+
 test('whoever gets thirty tickets for a coach has the code of each', async ({ account }) => {
   const event = await organise(await account('Ana'));
   const beto = await account('Beto');
