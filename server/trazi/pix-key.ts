@@ -1,4 +1,4 @@
-import { isPixKey, pixKeyMeant, WRONG_PIX_KEY } from '../../common/pix';
+import { isCpfOrPhone, isPixKey, pixKeyMeant, UNCLEAR_PIX_KEY, WRONG_PIX_KEY } from '../../common/pix';
 import { text } from '../core/validate';
 import { NETWORK, notify } from '../notices/notices';
 import { words } from '../notices/words';
@@ -6,6 +6,7 @@ import { words } from '../notices/words';
 /** The key to which somebody wants to be paid, as banks know it; empty when missing. */
 export const pixKey = text(77, 'A chave Pix')
   .refine((typed) => !typed || isPixKey(typed), WRONG_PIX_KEY)
+  .refine((typed) => !isCpfOrPhone(typed), UNCLEAR_PIX_KEY)
   .transform(pixKeyMeant);
 
 /** Tells somebody that another key gets their money. Whoever finds an open page could write their own there. */

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { hasError, type PixStaticObject, parsePix } from 'pix-utils';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import type { SeloCharge, SeloStatus } from '../../client/profile/badge/records';
-import { crc16, isPixKey, normalizarChavePix, pixKeyMeant, pixPayload } from '../../common/pix';
+import { crc16, isCpfOrPhone, isPixKey, normalizarChavePix, pixKeyMeant, pixPayload } from '../../common/pix';
 import { DAY_MS } from '../../common/time';
 import { signUp } from '../server/requests';
 import { type Account, expect, type Person, test } from '../support/fixtures';
@@ -69,6 +69,8 @@ test('only what a bank can know passes as a Pix key', () => {
     random.slice(1),
   ])
     expect(isPixKey(key), key).toBe(false);
+  const alike = ['81999990048', '819.999.900-48', '+5581999990048', '81999990000'];
+  expect(alike.filter(isCpfOrPhone), 'a phone whose money would go to a stranger').toEqual(['81999990048']);
   expect(readPix(pixPayload('12.abc.345/01de-35', 'Ana', 'Recife'))).toMatchObject({ pixKey: '12ABC34501DE35' });
 });
 

@@ -1,4 +1,4 @@
-import { isPixKey, pixPayload, WRONG_PIX_KEY } from '../../../../common/pix';
+import { isCpfOrPhone, isPixKey, pixPayload, UNCLEAR_PIX_KEY, WRONG_PIX_KEY } from '../../../../common/pix';
 import { copyText, copyWithToast } from '../../../shell/device/share';
 import { must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
@@ -25,6 +25,7 @@ function makeCode() {
   const { chave = '', nome = '', cidade = '', valor, descricao = '' } = formValues(form);
   if (!chave) throw new Error('Informe a chave Pix.');
   if (!isPixKey(chave)) throw new Error(WRONG_PIX_KEY);
+  if (isCpfOrPhone(chave)) throw new Error(UNCLEAR_PIX_KEY);
   if (!nome) throw new Error('Informe o nome do beneficiário.');
   const amount = requireReais(valor);
   code.value = pixPayload(chave, nome, cidade || 'BRASIL', amount, descricao);
