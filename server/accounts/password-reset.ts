@@ -80,7 +80,7 @@ export function setPassword(sub: string, hash: string, keptSession?: number) {
   const ended = endings.map((end) => end(sub, Date.now() - FORMER_CONTACT_MS));
   if (ended.some(Boolean))
     notify(sub, 'account', NETWORK, {
-      text: words`Com a senha nova, feeds e canais ligados há menos de três dias pararam de publicar por você`,
+      text: words`Com a senha nova, o que foi ligado ou agendado em seu nome há menos de três dias parou`,
     });
 }
 

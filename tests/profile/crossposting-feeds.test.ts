@@ -32,12 +32,15 @@ test('what a stranger connected stops publishing with the new password', async (
   await send(ana, '', `${outside.url}/feed`);
   await changeTown(`UPDATE feed_sources SET connected_at = connected_at - ${30 * DAY_MS}`);
   await send(ana, '', `${outside.url}/golpe`);
+  const planned = { texto: 'Golpe agendado', destinos: [{ tipo: 'praca' }], agendarPara: Date.now() + DAY_MS };
+  expect((await ana.context.request.post('/api/transposicao/publicar', { data: planned })).ok()).toBe(true);
   await ana.context.request.post('/api/auth/forgot', { data: { login: ana.user.email } });
   const [mail = ''] = readdirSync(`${town.folder}/mail`);
   const [, token] = /token=(\S+)/.exec(readFileSync(`${town.folder}/mail/${mail}`, 'utf8')) ?? [];
   await ana.context.request.post('/api/auth/reset', { data: { token, senha: 'maré alta' } });
   await ana.context.request.post('/api/auth/login', { data: { login: ana.user.email, senha: 'maré alta' } });
   expect((await state(ana)).fontes.map(({ nome }: { nome: string }) => nome)).toEqual(['Portal']);
+  expect(JSON.stringify(await state(ana))).toContain('Sua senha mudou antes da hora marcada.');
 });
 
 test('a site’s feed comes into the city once, and follows its corrections', async ({ someone, outside }) => {

@@ -1,5 +1,6 @@
-import { and, eq, inArray, lte } from 'drizzle-orm';
+import { and, eq, gt, inArray, lte } from 'drizzle-orm';
 import { requireDailyLimit } from '../../../accounts/daily-limits';
+import { onNewPassword } from '../../../accounts/password-reset';
 import { type Account, accounts } from '../../../accounts/schema';
 import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
@@ -136,3 +137,16 @@ export function publishOrExplain(author: Account, crosspost: Crosspost, target: 
     updateTarget(target.id, { status: 'falha', error: error.message });
   }
 }
+
+// What a stranger has planned would still come out in a year. Its author can send it again.
+onNewPassword((sub, since) => {
+  const recent = db
+    .select({ id: crossposts.id })
+    .from(crossposts)
+    .where(and(eq(crossposts.account_sub, sub), gt(crossposts.created_at, since), gt(crossposts.send_at, Date.now())));
+  return db
+    .update(crosspostTargets)
+    .set({ status: 'falha', error: 'Sua senha mudou antes da hora marcada.' })
+    .where(and(eq(crosspostTargets.status, 'pendente'), inArray(crosspostTargets.crosspost_id, recent)))
+    .run().changes;
+});
