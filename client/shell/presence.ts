@@ -17,7 +17,11 @@ const unsentKey = () => accountKey('presenca.nova');
 
 export const choosesOnline = () => (deviceStorage.get(choiceKey()) ?? deviceStorage.get(GUEST_KEY)) !== '0';
 
-const keepChoice = (online: boolean) => deviceStorage.set(choiceKey(), online ? '1' : '0');
+/** A guest's choice is for the first member who signs in, and not for the next account on this device. */
+function keepChoice(online: boolean) {
+  deviceStorage.set(choiceKey(), online ? '1' : '0');
+  if (state.user) deviceStorage.remove(GUEST_KEY);
+}
 
 /** Whether somebody is signed in and has not chosen to appear offline. */
 export const appearsOnline = () => !!state.user && choosesOnline();

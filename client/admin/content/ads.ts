@@ -43,7 +43,7 @@ const adsTable = (ads: AnuncioPago[]) =>
   );
 
 onAction('data-ad', async (id) => {
-  const desc = 'Ele sai do feed agora, também se ainda há dias pagos. Não dá para colocar de volta.';
+  const desc = 'Ele sai do feed agora, mesmo que ainda haja dias pagos. Não dá para colocar de volta.';
   if (!(await confirmarAdmin('Encerrar o anúncio?', 'Encerrar', desc))) return;
   await api(`/api/admin/ads/${id}/stop`, { method: 'POST' });
   await showDone('Anúncio encerrado.');

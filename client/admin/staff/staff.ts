@@ -90,7 +90,7 @@ must('#equipe-box').addEventListener('change', async ({ target }) => {
 
 onAction('data-equipe-toggle', async (sub, { dataset }) => {
   const ativo = dataset.ativo === '1';
-  const desc = 'A pessoa sai do painel agora. Se o nome ou o @ dela é da equipe, ela o perde, também se você a reativar depois.';
+  const desc = 'A pessoa sai do painel agora. Se o nome ou o @ dela é da equipe, ela o perde, mesmo que você a reative depois.';
   if (!ativo && !(await confirmarAdmin('Desativar esta conta?', 'Desativar', desc))) return;
   const { usuario } = await changeMember(sub, { ativo });
   await showDone(

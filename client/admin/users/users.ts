@@ -171,7 +171,7 @@ const acts: Record<string, (sub: string) => Promise<string | undefined>> = {
     return 'Conta restaurada.';
   },
   async 'badge-remove'(sub) {
-    const desc = 'O tempo que falta se perde, também o que foi pago. Para tirar só por um tempo, suspenda a assinatura em “Planos Trazi”.';
+    const desc = 'O tempo que falta se perde, mesmo pago. Para tirar só por um tempo, suspenda a assinatura em “Planos Trazi”.';
     if (!(await confirmarAdmin('Remover o selo?', 'Remover selo', desc))) return;
     await removerSelo(sub);
     return 'Selo removido.';

@@ -1,5 +1,5 @@
 import { isRequest } from '../../../common/posts';
-import { announceHidden } from '../../shell/account/hidden';
+import { announceHidden, mutePerson } from '../../shell/account/hidden';
 import { asOneWish, del, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { abrirSheetAcoes } from '../../shell/sheet';
@@ -44,7 +44,7 @@ const actions = new Map<string, (target: Post) => unknown>([
   ['excluir', deleteOwn],
   ['remover', removeAsStaff],
   ['denunciar', report],
-  ['silenciar', muteAuthor],
+  ['silenciar', ({ author_sub }) => mutePerson(author_sub)],
   ['bloquear', blockAuthor],
 ]);
 
@@ -103,12 +103,6 @@ async function report({ id }: Post) {
   if (!reason) return;
   const { ok } = await post<{ ok?: boolean }>(`/api/posts/${id}/report`, { reason });
   avisoRapido(ok ? 'Denúncia enviada. Obrigado por cuidar da comunidade!' : 'Não foi possível denunciar.');
-}
-
-async function muteAuthor({ author_sub }: Post) {
-  await post(`/api/users/${encodeURIComponent(author_sub)}/mute`, { muted: true });
-  announceHidden(author_sub);
-  avisoRapido('Pessoa silenciada. Para voltar a ver, abra Configurações.');
 }
 
 async function blockAuthor({ id, author_sub }: Post) {

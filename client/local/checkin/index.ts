@@ -20,12 +20,15 @@ const totalLine = (total: number) =>
   html`<p class="total"><b>${total}</b> ${total === 1 ? 'pessoa já fez' : 'pessoas já fizeram'} check-in aqui</p>`;
 
 let shown: AbortSignal;
+/** Draws again what is on screen: at a door without a signal there may be no other answer. */
+let redraw: (() => void) | undefined;
 
 /** The page that opens from the code at an event's door. */
 export async function showCheckinView({ params, signal }: Route) {
   const token = params.token ?? '';
   shown = signal;
-  onNewDay(reopenView, signal);
+  redraw = undefined;
+  onNewDay(() => redraw?.(), signal);
   put(body, html`<p class="loading">Carregando check-in…</p>`);
   try {
     const page = await get<PaginaDeCheckin>(`/api/events/checkin/${encodeURIComponent(token)}`, { signal });
@@ -40,6 +43,7 @@ export async function showCheckinView({ params, signal }: Route) {
 }
 
 function draw(token: string, page: PaginaDeCheckin, message = '') {
+  redraw = () => draw(token, page, message);
   const { title, starts_at, place, description } = page.evento;
   const signIn = linkEntrar(`/checkin/${token}`);
   put(

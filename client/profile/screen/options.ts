@@ -1,4 +1,4 @@
-import { announceHidden } from '../../shell/account/hidden';
+import { announceHidden, mutePerson } from '../../shell/account/hidden';
 import { asOneWish, post } from '../../shell/request';
 import { reopenView } from '../../shell/router';
 import { abrirSheetAcoes, confirmarAcao } from '../../shell/sheet';
@@ -14,15 +14,9 @@ export async function openPersonOptions(person: Person, button: HTMLElement) {
     { id: 'block', rotulo: 'Bloquear', desc: 'Vocês deixam de se ver em toda a Voralê', perigo: true },
   ]);
   await asOneWish(button, async () => {
-    if (choice === 'mute') await mute(person);
+    if (choice === 'mute') await mutePerson(person.sub);
     if (choice === 'block') await block(person);
   });
-}
-
-async function mute({ sub }: Person) {
-  await post(`/api/users/${encodeURIComponent(sub)}/mute`, { muted: true });
-  announceHidden(sub);
-  avisoRapido('Pessoa silenciada. Para voltar a ver, abra Configurações.');
 }
 
 async function block({ sub, name }: Person) {

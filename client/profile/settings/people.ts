@@ -32,6 +32,8 @@ export async function cfgAbrirLista(tipo: keyof typeof LISTS) {
   const sheet = openSheet(title, html`<div class="listed">${!state.user && html`<p>Entre para gerenciar essa lista.</p>`}</div>`);
   if (!state.user) return;
   const box = must('.listed', sheet);
+  const closed = new AbortController();
+  sheet.addEventListener('close', () => closed.abort());
   box.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('[data-sub]');
     if (!button) return;
@@ -45,6 +47,7 @@ export async function cfgAbrirLista(tipo: keyof typeof LISTS) {
     load,
     empty,
     failure: 'Não foi possível carregar a lista agora.',
+    signal: closed.signal,
     row: ({ sub, name, picture, username }) => html`
       <div class="row">
         ${avatar(name, picture)}

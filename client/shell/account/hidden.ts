@@ -1,4 +1,6 @@
+import { post } from '../request';
 import { runIsolated } from '../router';
+import { avisoRapido } from '../toast';
 
 const listeners: ((sub: string) => unknown)[] = [];
 
@@ -7,4 +9,10 @@ export const onHidden = (listener: (sub: string) => unknown) => void listeners.p
 
 export function announceHidden(sub: string) {
   for (const listener of listeners) runIsolated(() => listener(sub));
+}
+
+export async function mutePerson(sub: string) {
+  await post(`/api/users/${encodeURIComponent(sub)}/mute`, { muted: true });
+  announceHidden(sub);
+  avisoRapido('Pessoa silenciada. Para voltar a ver, abra Configurações.');
 }

@@ -1,7 +1,7 @@
 import { choose } from '../dom/choose';
 import { onSession } from '../session';
 import { state } from '../state';
-import { setAsDrawn } from '../ui/submit';
+import { isInDoubt, setAsDrawn } from '../ui/submit';
 import { accountKey } from './draft';
 import { deviceStorage } from './storage';
 
@@ -14,8 +14,9 @@ interface Stored {
   values: Values;
   /** What `show` had shown when somebody began. */
   drawn?: Values;
-  /** The fields that have held something else since. Typed back they count as well: what they held may have been sent. */
+  /** The fields that hold something else; once a change got no answer, also those that have held it: typed back, they count as well. */
   touched?: string[];
+  inDoubt?: boolean;
 }
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
@@ -52,11 +53,13 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
   const empty = valuesOf(form);
   let drawn: Values | undefined;
   let touched: string[] = [];
+  let inDoubt = false;
 
   function noteTouched(values: Values) {
     const before = drawn ?? empty;
     const changed = fieldsOf(form).filter(({ name }) => (values[name] ?? '') !== (before[name] ?? ''));
-    touched = [...new Set([...touched, ...changed.map(({ name }) => name)])];
+    inDoubt ||= isInDoubt(form);
+    touched = [...new Set([...(inDoubt ? touched : []), ...changed.map(({ name }) => name)])];
   }
 
   function save() {
@@ -67,7 +70,7 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
       .filter(isTyped)
       .map(({ value }) => value)
       .join('');
-    deviceStorage.setJson(accountKey(name), { key, text, values, drawn, touched } satisfies Stored);
+    deviceStorage.setJson(accountKey(name), { key, text, values, drawn, touched, inDoubt } satisfies Stored);
   }
 
   function restore() {
@@ -77,6 +80,7 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
     if (drawn) drawForm(form, empty); // it may have been another account's
     drawn = stored?.drawn;
     touched = stored?.touched ?? [];
+    inDoubt = !!stored?.inDoubt;
     if (drawn) drawForm(form, drawn);
     form.reset();
     for (const field of fieldsOf(form)) if (field.type === 'hidden') field.value = ''; // which resetting leaves as they are

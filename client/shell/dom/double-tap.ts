@@ -14,6 +14,9 @@ export const layoutChanged = () => {
   changedAt = performance.now();
 };
 
+/** Whether somebody has just tapped this button: a list presses the one for its next page by itself, and that takes no tap away. */
+export const wasTapped = (button: Element) => button.contains(last?.target as Node | null);
+
 /**
  * The second tap of a double tap is meant for what the first one met. It must neither answer a question that this has opened, before
  * anybody can read it, nor take the step after this one, nor reach what lies below a sheet that it has closed, nor decide about the

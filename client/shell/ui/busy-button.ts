@@ -1,4 +1,4 @@
-import { layoutChanged } from '../dom/double-tap';
+import { layoutChanged, wasTapped } from '../dom/double-tap';
 import { asOneWish, showError } from '../request';
 
 /**
@@ -13,6 +13,7 @@ export async function withBusyButton<Result>(
 ): Promise<Result | undefined> {
   if (button.ariaBusy === 'true') return;
   const hadFocus = document.activeElement === button;
+  const isTapped = wasTapped(button);
   const giveFocusBack = () => {
     const focused = document.activeElement;
     if (focused?.matches('body, dialog:not([open]), dialog:not([open]) *')) button.focus({ preventScroll: true });
@@ -28,7 +29,7 @@ export async function withBusyButton<Result>(
   } finally {
     button.disabled = false;
     button.ariaBusy = null;
-    layoutChanged();
+    if (isTapped) layoutChanged();
     if (hadFocus) giveFocusBack(); // disabling dropped it
   }
 }
