@@ -19,7 +19,7 @@ const installed = changed('node_modules/.package-lock.json');
 if (installed < changed('package-lock.json')) {
   console.log('Instalando o que falta (só na primeira vez)…');
   // `ci` begins by deleting everything, also what a running server or test still reads.
-  const how = [installed ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error'];
+  const how = [installed ? 'install' : 'ci', '--no-save', '--no-audit', '--no-fund', '--loglevel=error'];
   const windows = process.platform === 'win32';
   const install = spawnSync('npm', how, { cwd: root, stdio: 'inherit', shell: windows });
   if (install.status !== 0) {

@@ -3,7 +3,7 @@ import { ACCOUNT_HEADER } from '../../common/account-header';
 import { Refusal } from '../core/errors';
 import { isSafeMethod } from '../core/origin';
 import type { Account } from './schema';
-import { accountInUse, isStaffSession } from './sessions';
+import { accountInUse, accountOfSession, isStaffSession } from './sessions';
 import { roleOf, type StaffPermission, worksHere } from './staff';
 
 /** Who may call a route. */
@@ -35,6 +35,16 @@ export function currentUser(c: Context): Account | undefined {
 /** The same where only members get an answer: a guest is asked to sign in. */
 export function requireUser(c: Context): Account {
   const account = currentUser(c);
+  if (!account) throw new Refusal(401, SIGN_IN);
+  return account;
+}
+
+/**
+ * For an answer that was held back: refuses it if the session that asked has ended meanwhile, by a new password, say. Its cookie may be
+ * gone and the session not: somebody has signed in again in another tab, and their call goes on.
+ */
+export function requireSession(id: number): Account {
+  const account = accountOfSession(id);
   if (!account) throw new Refusal(401, SIGN_IN);
   return account;
 }

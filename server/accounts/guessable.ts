@@ -13,7 +13,7 @@ const ROWS = ['01234567890', 'abcdefghijklmnopqrstuvwxyz', 'qwertyuiop', 'asdfgh
 const plainOf = (text: string) =>
   text
     .normalize('NFD')
-    .replace(/[^a-z0-9]/gi, '')
+    .replace(/[^\p{L}\p{N}]/gu, '')
     .toLowerCase();
 
 export type Person = Partial<Pick<Account, 'name' | 'username' | 'email' | 'phone' | 'birthdate'>>;
@@ -31,7 +31,7 @@ export function requireHardToGuess(password: string, person: Person = {}) {
   const plain = plainOf(password);
   const word = plain.replace(/(?<=\D)\d{1,4}$/, '');
   const isKnown = [plain, word].some((one) => one && (COMMON.has(one) || knownOf(person).includes(one)));
-  const isRow = plain && [plain, [...plain].reverse().join('')].some((one) => ROWS.some((row) => row.includes(one)));
+  const isRow = plain.length > 2 && [plain, [...plain].reverse().join('')].some((one) => ROWS.some((row) => row.includes(one)));
   if (isKnown || isRow || /^(.{1,3})\1+$/.test(password))
     throw new Refusal(400, 'Esta senha é uma das primeiras que alguém tentaria. Escolha outra.', { campo: 'senha' });
 }

@@ -72,6 +72,16 @@ const currentByCookie = db
 /** The id of the session for which the device's requests speak; 0 for a guest. */
 export const currentSessionId = (c: Context): number => currentByCookie.get({ digest: cookieDigest(c) })?.id ?? 0;
 
+const accountBySession = db
+  .select(getTableColumns(accounts))
+  .from(sessions)
+  .innerJoin(accounts, eq(accounts.id, sessions.account_sub))
+  .where(and(eq(sessions.id, sql.placeholder('id')), eq(accounts.blocked, false)))
+  .prepare();
+
+/** The account of a session, unless that has ended. */
+export const accountOfSession = (id: number): Account | undefined => accountBySession.get({ id });
+
 /** How long a sign-in to the staff's panel lasts. */
 const STAFF_SESSION_MS = 8 * HOUR_MS;
 

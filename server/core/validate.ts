@@ -8,8 +8,8 @@ export type Fields<S extends Shape> = z.output<z.ZodObject<S>>;
 
 const MALFORMED = 'Não entendemos o pedido. Atualize a página e tente de novo.';
 
-/** Reads a JSON body. Only the fields that the shape names arrive, so nothing else that somebody sends can reach a row. */
-export const readBody = async <S extends Shape>(c: Context, shape: S) => parseFields(parseJson(await c.req.text()), shape);
+/** Reads a JSON body, or none. Only the fields that the shape names arrive, so nothing else that somebody sends can reach a row. */
+export const readBody = async <S extends Shape>(c: Context, shape: S) => parseFields(parseJson((await c.req.text()) || '{}'), shape);
 
 /** The same for a change: what was not sent is missing, and stays as it is. */
 export const readChanges = async <S extends Shape>(c: Context, shape: S) => parseChanges(parseJson(await c.req.text()), shape);

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import type { EventoRadio, PollRadio, SalaRadio, VezNoAr } from '../../client/radio/records';
 import { MINUTE_MS } from '../../common/time';
-import { member, requireUser } from '../accounts/access';
+import { member, requireSession, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
 import type { Account } from '../accounts/schema';
 import { currentSessionId } from '../accounts/sessions';
@@ -129,8 +129,7 @@ export const signalRoutes = new Hono()
     const isSpeaker = findListener(session)?.channel.speaker?.session === session;
     const waitMs = isSpeaker || hasFavorites(requireUser(c).id) ? SHORT_POLL_WAIT_MS : POLL_WAIT_MS;
     const { cursor, events } = await pollEvents(session, since, { waitMs, c });
-    const me = requireUser(c); // they may have signed out or been suspended meanwhile
-    if (currentSessionId(c) !== session) throw new Refusal(401, 'Entre na sua conta para continuar.');
+    const me = requireSession(session); // they may have signed out or been suspended meanwhile
     if (!c.req.raw.signal.aborted) markSeen();
 
     const listener = findListener(session);

@@ -5,8 +5,8 @@ import { words } from '../notices/words';
 
 /** The key to which somebody wants to be paid, as banks know it; empty when missing. */
 export const pixKey = text(77, 'A chave Pix')
-  .refine((typed) => !typed || isPixKey(typed), WRONG_PIX_KEY)
   .refine((typed) => !isCpfOrPhone(typed), UNCLEAR_PIX_KEY)
+  .refine((typed) => !typed || isPixKey(typed), WRONG_PIX_KEY)
   .transform(pixKeyMeant);
 
 /** Tells somebody that another key gets their money. Whoever finds an open page could write their own there. */

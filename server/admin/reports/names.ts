@@ -36,16 +36,16 @@ export function listOfficialNames() {
     on ${groupMembers.group_id} = ${groups.id} and ${groupMembers.role} = 'dono'`;
   const all = sql.join(
     [...NAMES.map(([sub, name]) => sql`select ${sub} as sub, ${name} as name from ${name.table}`), owners],
-    sql` union `,
+    sql` union all `,
   );
-  const body = sql`'Nome em uso, que não foi barrado: ' || name`;
-  const inUse = db.all<{ sub: string; name: string; body: string }>(sql`select sub, name, ${body} as body from (${all}) where sub in (
-    select ${accounts.id} from ${accounts} where not ${accounts.official}
-    except select ${staffMembers.account_sub} from ${staffMembers} where ${staffMembers.active}
+  const inUse = db.all<{ sub: string; name: string }>(sql`select sub, name from (${all}) where sub not in (
+    select ${accounts.id} from ${accounts} where ${accounts.official}
+    union select ${staffMembers.account_sub} from ${staffMembers} where ${staffMembers.active}
   )`);
   afterCommit(() =>
-    forEachLittleByLittle(inUse, ({ sub: author_sub, name, body }) => {
+    forEachLittleByLittle(inUse, ({ sub: author_sub, name }) => {
       if (mayBear(name)) return;
+      const body = `Nome em uso, que não foi barrado: ${name}`;
       const isListed = and(eq(blockedTexts.author_sub, author_sub), eq(blockedTexts.body, body));
       if (db.select().from(blockedTexts).where(isListed).get()) return;
       db.insert(blockedTexts).values({ author_sub, kind: 'post', term: 'Voralê', body, created_at: Date.now() }).run();

@@ -35,7 +35,7 @@ function later(from: number, { days = 0, months = 0, years = 0 }) {
 const ALREADY_GIVEN = 'Esta conta já tem o selo: alguém da equipe foi mais rápido. Se você aplicar de novo, o tempo e o valor somam.';
 
 /** Once the badge was taken away, whoever gives it again means another one. */
-const countsWhileHeld = countsWhile<{ sub: string }>(({ sub }) => hasPaidBadge(getAccount(sub) ?? { badge: null }));
+const countsWhileHeld = countsWhile<{ sub?: string }>(({ sub }) => !sub || hasPaidBadge(getAccount(sub) ?? { badge: null }));
 
 export const userAdminRoutes = new Hono()
   .get('/api/admin/overview', staff(), (c) => c.json<Resumo>(overviewFor(requireUser(c))))

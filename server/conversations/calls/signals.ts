@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import type { DadosConexao, EventoVoz } from '../../../client/conversations/records';
-import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { anybody, currentUser, member, requireSession, requireUser } from '../../accounts/access';
+import { currentSessionId } from '../../accounts/sessions';
 import { flag, oneOf, opaque, parseFields, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { iceServers } from '../../realtime/ice';
@@ -67,6 +68,7 @@ export const signalRoutes = new Hono()
    */
   .get('/api/voz/poll', member, async (c) => {
     const { id } = requireUser(c);
+    const session = currentSessionId(c);
     const { desde = '', espera, chamada, chamando, toque, sala, versao } = c.req.query();
     for (const held of [chamada, sala]) if (held) markHeld(id, held.slice(0, 60));
     const since = /^\d+$/.test(desde) ? Number(desde) : undefined; // "agora" on a page's first poll
@@ -78,7 +80,7 @@ export const signalRoutes = new Hono()
     ].filter((event) => !!event);
     const waiting = espera && !missed.length ? { waitMs: POLL_WAIT_MS, c } : undefined;
     const { cursor, events } = await voiceChannel.poll(id, since, waiting);
-    requireUser(c); // a new password may have signed this device out meanwhile
+    requireSession(session);
     c.header('Cache-Control', 'no-store, no-transform'); // the most frequent reply of all, and nearly always empty
     return c.json<{ seq: number; eventos: EventoVoz[] }>({ seq: cursor, eventos: [...events.map(({ event }) => event), ...missed] });
   });

@@ -70,6 +70,7 @@ interface IssuedTickets {
 
 /** Once one of them was handed on, used or cancelled, somebody has found them: the next tap is for another buyer. */
 const countsWhileUntouched = countsWhile<IssuedTickets>(({ codes, buyerName }) => {
+  if (buyerName === undefined) return true; // a reply from before an update
   const { code, used_count, status, holder_sub, buyer_name } = tickets;
   const isUnused = and(eq(status, 'issued'), eq(used_count, 0)); // one with several places is used little by little
   const isUntouched = and(inArray(code, codes), isUnused, isNull(holder_sub), eq(buyer_name, buyerName));

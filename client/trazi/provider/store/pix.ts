@@ -24,8 +24,8 @@ const about = must('.about', card);
 function makeCode() {
   const { chave = '', nome = '', cidade = '', valor, descricao = '' } = formValues(form);
   if (!chave) throw new Error('Informe a chave Pix.');
-  if (!isPixKey(chave)) throw new Error(WRONG_PIX_KEY);
   if (isCpfOrPhone(chave)) throw new Error(UNCLEAR_PIX_KEY);
+  if (!isPixKey(chave)) throw new Error(WRONG_PIX_KEY);
   if (!nome) throw new Error('Informe o nome do beneficiário.');
   const amount = requireReais(valor);
   code.value = pixPayload(chave, nome, cidade || 'BRASIL', amount, descricao);
