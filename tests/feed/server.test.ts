@@ -45,7 +45,7 @@ test('a post that many people comment on stands above one with more comments of 
 });
 
 test('nothing of somebody reaches whom they blocked, nor the other way round, also where another person shares it', async ({ account }) => {
-  const [ana, beto, caio] = [await account('Ana Segredo'), await account('Beto'), await account('Caio Segredo')];
+  const [ana, beto, caio] = [await account('Ana Peroba'), await account('Beto'), await account('Caio Peroba')];
   const own = await publish(beto, { body: 'Bom dia', city: 'recife-pe' });
   const written = new Map<Account, { id: number; share: number }>();
   for (const author of [ana, caio]) {
@@ -64,7 +64,7 @@ test('nothing of somebody reaches whom they blocked, nor the other way round, al
     '/api/flash',
     '/api/destaques',
     '/api/search?q=quintal',
-    '/api/search?q=segredo&tipo=pessoas',
+    '/api/search?q=peroba&tipo=pessoas',
     `/api/posts/${own}/comments`,
   ];
   for (const [reader, hidden] of [

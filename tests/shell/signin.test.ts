@@ -190,6 +190,15 @@ test('a new password ends what a lost phone still waits for', async ({ account, 
   expect((await waiting).status()).toBe(401);
 });
 
+test('whoever signs in again in another tab stays in their call', async ({ account }) => {
+  const { context, user } = await account('Ana');
+  const { seq } = await (await context.request.get('/api/voz/poll')).json();
+  const waiting = context.request.get(`/api/voz/poll?espera=1&desde=${seq}`);
+  await context.request.post('/api/auth/login', { data: { login: user.email, senha: 'segredo123' } });
+  await context.request.get('/api/notifications'); // the first under the new cookie
+  expect((await waiting).status()).toBe(200);
+});
+
 test('nobody gets a password that strangers try first', async ({ guest, account, town }) => {
   const { request } = (await guest()).context;
   const person = { nome: 'Ana Maré', cidade: 'recife-pe', estado: 'pe', username: 'anamare', email: 'ana@exemplo.com.br' };
