@@ -16,6 +16,7 @@ import { paginate } from '../../core/paging';
 import { idParam, line, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { MAX_TICKET_NOTICES, mayRing, notify } from '../../notices/notices';
+import { notices } from '../../notices/schema';
 import { codeWords } from '../../notices/words';
 import type { EventRow } from '../schema';
 import { ticketAddress, ticketOr404 } from './holder';
@@ -98,7 +99,13 @@ function handOn(ticket: Ticket, event: EventRow, organizer: Account, holder: Acc
   const code = newTicketCode();
   db.update(tickets).set({ holder_sub: holder.id, code, secret: randomToken() }).where(eq(tickets.id, ticket.id)).run();
   const about = { entity: 'event', entity_id: event.id, text: eventWords(event), quote: event.title } as const;
-  if (ticket.holder_sub) notify(ticket.holder_sub, 'ticket_moved', organizer, about);
+  if (ticket.holder_sub) {
+    const isAboutFormer = and(eq(notices.entity, 'ticket'), eq(notices.text, ticket.code)); // whose link leads nowhere now
+    db.delete(notices)
+      .where(and(eq(notices.recipient_sub, ticket.holder_sub), isAboutFormer))
+      .run();
+    notify(ticket.holder_sub, 'ticket_moved', organizer, about);
+  }
   if (holder.id === organizer.id) return;
   if (!ticketsToOne.admits(organizer, { about: holder.id }) || !ticketNotices.admits(organizer))
     throw new Refusal(429, 'São muitos ingressos de uma vez. Espere uma hora e transfira este de novo.');
