@@ -1,5 +1,5 @@
 import type { Evento } from '../../client/local/records';
-import { DAY_MS } from '../../common/time';
+import { DAY_MS, HOUR_MS } from '../../common/time';
 import { expect, test } from '../support/fixtures';
 
 test('an event is published once, with all that its form asks for', async ({ someone }) => {
@@ -151,14 +151,29 @@ test('events are listed by city and by time, and a link finds each of them', asy
   await expect(ana.page.getByRole('article').filter({ hasText: 'Cancelado' }), 'the organiser still reaches its tickets').toHaveCount(1);
 });
 
-test('a page that stays open overnight does not call yesterday’s ball "hoje"', async ({ someone, changeTown }) => {
-  const { page } = await someone('Ana', { timezoneId: 'America/Recife' });
+test('a page that stays open drops what has ended, and says "hoje" of another day’s events though it wakes before its network', async ({
+  someone,
+  changeTown,
+}) => {
+  const { page, context } = await someone('Ana', { timezoneId: 'America/Recife' });
+  const later = async (ms: number) => {
+    await changeTown(`UPDATE events SET starts_at = starts_at - ${ms}`);
+    await page.clock.fastForward(ms);
+  };
   await page.clock.install();
-  await page.request.post('/api/events', { data: { title: 'Baile', city: 'recife-pe', startsAt: Date.now() + 60_000 } });
+  for (const [title, startsAt] of Object.entries({ Baile: Date.now(), Feira: Date.now() + 2 * DAY_MS }))
+    await page.request.post('/api/events', { data: { title, city: 'recife-pe', startsAt } });
   await page.goto('/eventos');
-  const ball = page.getByRole('article').filter({ hasText: 'Baile' });
-  await expect(ball).toBeVisible();
-  await changeTown(`UPDATE events SET starts_at = starts_at - ${DAY_MS}`);
-  await page.clock.fastForward('24:00:00');
-  await expect(ball).toHaveCount(0);
+  const card = (title: string) => page.getByRole('article').filter({ hasText: title });
+  await expect(card('Baile')).toContainText('Acontecendo agora');
+  await later(5 * HOUR_MS);
+  await expect(card('Baile')).toHaveCount(0);
+
+  await expect(card('Feira')).not.toContainText('hoje');
+  await context.setOffline(true);
+  const unanswered = page.waitForEvent('requestfailed');
+  await later(2 * DAY_MS - 5 * HOUR_MS);
+  await unanswered;
+  await context.setOffline(false);
+  await expect(card('Feira')).toContainText('hoje');
 });

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../../common/time';
 import { abrirConversaCom } from '../../conversations';
 import { compartilharLink } from '../../feed';
 import { impulsionarItem } from '../../market';
@@ -5,6 +6,7 @@ import { cidadeLabel, citiesLoaded, onCity, showCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { onNewDay } from '../../shell/net/day';
+import { poll } from '../../shell/net/poll';
 import { get } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
@@ -18,6 +20,7 @@ import type { Evento } from '../records';
 import { openTicketPanel } from '../tickets';
 import { eventCard, eventDate } from './card';
 import { initEventos } from './form';
+import { isOver } from './ride';
 import { view } from './view';
 
 type Scope = 'proximos' | 'passados';
@@ -59,6 +62,7 @@ initEventos(async (id) => {
 });
 showCityName();
 onNewDay(() => linked.length && put(linkedBox, html`${linked.map(eventCard)}`));
+poll(dropEnded, { everyMs: MINUTE_MS, immediate: false });
 onCity(() => {
   showCityName();
   if (state.view === 'eventos' && listedCity !== state.city) void loadList();
@@ -79,6 +83,12 @@ view.addEventListener('click', ({ target }) => {
   const event = shown.get(Number(button?.closest<HTMLElement>('[data-event]')?.dataset.event));
   if (button && event) void withBusyButton(button, async () => taps[button.dataset.do ?? '']?.(event));
 });
+
+/** What has ended since the list was read is neither "Acontecendo agora" nor worth a ride. */
+async function dropEnded() {
+  const hasEnded = [...shown.values()].some((event) => isOver(event) && !linked.includes(event));
+  if (hasEnded && scope === 'proximos' && state.view === 'eventos') await refresh?.();
+}
 
 function showCityName() {
   must('#eventos-cidade', view).textContent = cidadeLabel(state.city);

@@ -2,13 +2,15 @@ import { MINUTE_MS } from '../../../common/time';
 import { runIsolated } from '../router';
 import { serverNow } from './clock';
 import { poll } from './poll';
+import { probeServer } from './reachable';
 
 const listeners = new Set<() => unknown>();
 const today = () => new Date(serverNow()).toDateString();
 let day = today();
 
-function checkDay() {
+async function checkDay() {
   if (day === today()) return;
+  await probeServer(); // a laptop wakes before its network: lists that failed to load then would stay yesterday's
   day = today();
   for (const listener of listeners) runIsolated(listener);
 }
