@@ -113,6 +113,22 @@ test('of twenty couriers who accept at once one has the order, and a cancelled o
   }
 });
 
+test('a courier brings nothing to whom they have blocked, and hears of it only once they would carry it', async ({ town, changeTown }) => {
+  const [store, ana, courier, beto] = [await signUp(town), await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(OPEN_STORE);
+  const { get, post } = await callsTo(town.url);
+  const orderFrom = async (buyer: Caller) => {
+    const { code } = (await post(buyer, 'trazi/orders', order)).order;
+    await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
+    return () => post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
+  };
+  const [acceptAnas, acceptBetos] = [await orderFrom(ana), await orderFrom(beto)];
+  await post(courier, 'blocks', { sub: (await get('session', ana)).user.sub });
+  expect((await acceptAnas()).error, 'she would follow the courier on the map').toMatch(/^Você bloqueou quem fez este pedido/);
+  expect((await acceptBetos()).status).toBe(200);
+  expect((await acceptAnas()).error, 'or whoever carries one could ask whose each of the others is').toMatch(/^Termine a entrega atual/);
+});
+
 test('an order without an account opens by code and token together, and pays the store', async ({ town, changeTown }) => {
   const [store, desk, courier] = [await signUp(town), await signUp(town), await signUp(town)];
   await changeTown(OPEN_STORE + hire('rowid = 2'));

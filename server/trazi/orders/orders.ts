@@ -222,6 +222,9 @@ export function takeOrder(me: Account, code: string, sent: Point | null) {
   const carried = and(eq(deliveries.courier_sub, me.id), inArray(deliveries.status, CARRIED));
   if (db.select({ id: deliveries.id }).from(deliveries).where(carried).get())
     throw new Refusal(409, 'Termine a entrega atual antes de aceitar outra.');
+  // The customer would see on the map where the courier is. Said only to who would carry it now: else anybody could ask whose each order is.
+  if (order.client_sub && !holds(mayTalk(me.id, order.client_sub)))
+    throw new Refusal(409, 'Você bloqueou quem fez este pedido. Para levar mesmo assim, desbloqueie a pessoa antes.');
   // A courier's phone says where it is: what is not in the order's city cannot make it dearer.
   const position = sent && cityNear(sent) === order.city ? sent : null;
   const pickup_cents = position ? pickupFee(order, order.vehicle, distanceKm(position, store)) : 0;
