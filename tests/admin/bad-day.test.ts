@@ -1,4 +1,4 @@
-import { type Account, expect, publish, test } from '../support/fixtures';
+import { type Account, expect, publish, test, type Visitor } from '../support/fixtures';
 
 test.use({ demo: true });
 
@@ -28,21 +28,38 @@ test('what one of the staff has filed is filed for all who reported the same wor
   expect(await about(), 'a later report is another case').toHaveLength(1);
 });
 
-test('two of the staff who read the same “paguei” book one badge', async ({ account, staff }) => {
-  const [ana, { page }, colleague] = [await account('Ana Pagou'), await staff('admin'), await staff('admin')];
-  const sheet = page.getByRole('dialog', { name: 'Distribuir selo' });
+async function openBadgeSheet({ page }: Visitor, name: string) {
   await page.goto('/admin');
   await page.getByRole('tab', { name: 'Usuários' }).click();
-  await page.getByRole('button', { name: 'Ações para Ana Pagou' }).click();
+  await page.getByRole('button', { name: `Ações para ${name}` }).click();
   await page.getByRole('dialog').getByRole('button', { name: /^Selo/ }).click();
+  const sheet = page.getByRole('dialog', { name: 'Distribuir selo' });
+  await sheet.getByLabel('Valor recebido').fill('29,90');
+  return sheet;
+}
+
+test('two of the staff who read the same “paguei” book one badge', async ({ account, staff }) => {
+  const [ana, admin, colleague] = [await account('Ana Pagou'), await staff('admin'), await staff('admin')];
+  const sheet = await openBadgeSheet(admin, 'Ana Pagou');
   const badge = { badge: 'azul', amount: 2990, motivo: 'Teste', indefinite: false, days: 30, selo_ativo: false };
   expect((await send(colleague, `/api/admin/users/${ana.user.sub}/badge`, badge)).status()).toBe(200);
-  await sheet.getByLabel('Valor recebido').fill('29,90');
   await sheet.getByRole('button', { name: 'Aplicar' }).click();
   await expect(sheet.getByRole('alert')).toContainText('alguém da equipe foi mais rápido');
   expect((await read(colleague, `/api/admin/users/${ana.user.sub}`)).dinheiro).toEqual({ total: 2990, compras: 1 });
   await sheet.getByRole('button', { name: 'Aplicar' }).click();
-  await expect(page.getByText('Selo aplicado até')).toBeVisible();
+  await expect(admin.page.getByText('Selo aplicado até')).toBeVisible();
+});
+
+test('a badge whose answer was lost is booked once, though the panel has been closed and shows it by then', async ({ account, staff }) => {
+  const [ana, admin] = [await account('Ana Pagou'), await staff('admin')];
+  const money = async () => (await read(admin, `/api/admin/users/${ana.user.sub}`)).dinheiro;
+  const apply = async () => (await openBadgeSheet(admin, 'Ana Pagou')).getByRole('button', { name: 'Aplicar' }).click();
+  await admin.page.route('**/badge', (route) => route.fetch().then(() => route.abort()), { times: 2 });
+  await apply();
+  await expect(admin.page.getByRole('alert')).toContainText('A conexão caiu');
+  await apply();
+  await expect(admin.page.getByRole('dialog')).toBeHidden();
+  expect(await money()).toEqual({ total: 2990, compras: 1 });
 });
 
 test('the second click of a double click decides nothing about the next report', async ({ account, staff }) => {

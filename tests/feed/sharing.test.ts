@@ -57,13 +57,13 @@ test('a post is sent into a conversation and a room, once also where the answer 
   await expect(sheet).toBeHidden();
   expect(await said(`/api/conversations/${convId}`)).toEqual(['Oi', `Vamos? ${link}`]);
 
-  // Where no answer comes at all, the sheet is closed and opened again: it is the same share.
+  // Where no answer comes at all, the app is closed and opened again: it is the same share, by either button.
   const ownPosts = async () => (await (await ana.context.request.get('/api/feed?city=todas')).json()).posts.length;
   await page.route('**/api/posts', (route) => route.fetch().then(() => route.abort()), { times: 2 });
   await share.first().click();
-  await sheet.getByRole('button', { name: 'Compartilhar no meu perfil' }).click();
+  await sheet.getByRole('button', { name: 'Compartilhar', exact: true }).click();
   await expect(toast).toContainText('A conexão caiu');
-  await sheet.getByRole('button', { name: 'Fechar' }).click();
+  await page.reload();
   await share.first().click();
   await sheet.getByRole('button', { name: 'Compartilhar no meu perfil' }).click();
   await expect(toast).toHaveText('Compartilhado no seu perfil ✓');

@@ -53,7 +53,7 @@ async function registerAd() {
   const { title, body, link, city, amount = '' } = valuesOf(form);
   const days = requireWhole(must('#ad-days'), 1, 365);
   const ad = { title, body, link, city: city?.trim() || 'todas', days, amount: requireCents(amount) };
-  await api('/api/admin/ads', { method: 'POST', body: ad, once: true });
+  await api('/api/admin/ads', { method: 'POST', body: ad, once: title });
   form.reset();
   foldAway(form);
   await showDone('Anúncio registrado e no ar.');

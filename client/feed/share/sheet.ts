@@ -107,7 +107,7 @@ const textoCompartilhar = ({ message = 'Olha este conteúdo na Voralê', url }: 
 const showRepostFailure = (error: unknown) => showError(error, 'Não foi possível compartilhar agora.');
 
 /** Publishes the post as the person's own. */
-async function compartilharNoPerfil({ postId }: Shared, dialog: HTMLDialogElement) {
+async function compartilharNoPerfil({ postId }: Pick<Shared, 'postId'>, dialog: HTMLDialogElement) {
   if (!postId) return;
   await postOnce('/api/posts', { repostOf: postId }, { about: postId });
   dialog.close();
@@ -118,6 +118,7 @@ async function compartilharNoPerfil({ postId }: Shared, dialog: HTMLDialogElemen
 /** The same with a comment on it. */
 async function enviarCompartilhamento({ postId }: Shared, dialog: HTMLDialogElement, draft: Draft, body: string) {
   if (!postId) return;
+  if (!body) return compartilharNoPerfil({ postId }, dialog); // a draft without a text keeps no key
   await post('/api/posts', { body, repostOf: postId }, { key: draft.key });
   draft.drop();
   dialog.close();

@@ -32,7 +32,8 @@ function later(from: number, { days = 0, months = 0, years = 0 }) {
   return date.getTime();
 }
 
-const ALREADY_GIVEN = 'Esta conta já tem o selo: alguém da equipe foi mais rápido. Se você aplicar de novo, o tempo e o valor somam.';
+const ALREADY_GIVEN =
+  'Esta conta já tem o selo: alguém da equipe foi mais rápido, ou sua última tentativa deu certo. Se você aplicar de novo, o tempo e o valor somam.';
 
 /** Once the badge was taken away, whoever gives it again means another one. */
 const countsWhileHeld = countsWhile<{ sub?: string }>(({ sub }) => !sub || hasPaidBadge(getAccount(sub) ?? { badge: null }));
