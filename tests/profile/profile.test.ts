@@ -145,6 +145,21 @@ test('a profile that was opened before another device changed it brings nothing 
   await expect(page.getByRole('heading', { name: 'Ana Lima' })).toBeVisible();
   await expect(page.locator('#view-perfil')).toContainText('@ana_lima');
   await expect(page.locator('#view-perfil')).toContainText('Faço bolo de rolo.');
+
+  // Nor does a change whose answer was lost, and which was given up.
+  await context.route('**/api/profile', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await page.getByRole('button', { name: 'Editar perfil' }).click();
+  await page.getByLabel('Frase de perfil').fill('Faço cuscuz.');
+  await page.getByRole('button', { name: 'Salvar' }).click();
+  await expect(page.getByText('Erro ao salvar o perfil')).toBeVisible();
+  await page.getByRole('button', { name: 'Cancelar' }).click();
+  await expect(page.locator('#profile-bio')).toHaveText('Faço cuscuz.');
+  await context.request.post('/api/profile', { data: { about: 'Faço tapioca.' } });
+  await page.getByRole('button', { name: 'Editar perfil' }).click();
+  await page.getByLabel('Nome de exibição').fill('Ana Melo');
+  await page.getByRole('button', { name: 'Salvar' }).click();
+  await expect(page.getByRole('heading', { name: 'Ana Melo' })).toBeVisible();
+  await expect(page.locator('#profile-bio')).toHaveText('Faço tapioca.');
 });
 
 test('a profile that does not load leaves nothing of the one before, and a late one is dropped', async ({ someone, account }) => {

@@ -10,7 +10,7 @@ import { reopenView } from '../../shell/router';
 import { loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { isInDoubt, onSubmit, sendChanges } from '../../shell/ui/submit';
+import { isInDoubt, onSubmit, sendChanges, setAsDrawn } from '../../shell/ui/submit';
 import type { ProfileChanges } from '../records';
 import { aplicarCapa, drawFace, drawHeader } from '../screen/header';
 import { perfil } from '../screen/state';
@@ -68,6 +68,8 @@ const cover: Place = {
 /** The uploads under way; each resolves with false if it failed. */
 const uploads = new Set<Promise<boolean>>();
 let allowReload = () => {};
+/** The profile as it was read before a change that got no answer and was given up. */
+let outdated: typeof perfil.data = null;
 
 onSubmit(form, saveProfile, (error) => showError(error, 'Erro ao salvar o perfil. Verifique sua conexão e tente novamente.', 4000));
 part('profile-cancel').addEventListener('click', closeEditor);
@@ -88,6 +90,7 @@ export function toggleEditor() {
   handleField.defaultValue = username;
   aboutField.defaultValue = about;
   form.reset();
+  if (perfil.data !== outdated) setAsDrawn(form); // it has been read again: no field of it is in doubt
   dropPictures();
   form.hidden = false;
   openButton.ariaExpanded = 'true';
@@ -104,7 +107,10 @@ function hideForm() {
 function closeEditor() {
   hideForm();
   if (perfil.data) drawHeader(perfil.data);
-  if (isInDoubt(form)) void reopenView(); // it may have been saved
+  if (isInDoubt(form)) {
+    outdated = perfil.data;
+    void reopenView(); // it may have been saved
+  }
   openButton.focus({ preventScroll: true });
   scrollTo(0, 0); // all of the header, also what the top bar would cover
 }
