@@ -237,9 +237,8 @@ test('who answers too late sees how a request stands', async ({ someone, account
   await accept.click();
   await expect(ana.page.getByRole('button', { name: 'Abrir Devu Vave' })).toBeVisible();
 
-  await send(ana, '/api/blocks', { sub: beto.user.sub });
+  await send(beto, '/api/blocks', { sub: ana.user.sub });
   await ana.page.reload();
-  const own = ana.page.locator('#pshop-pedidos-lista');
-  await expect(own).toContainText('Fechado');
-  await expect(own).not.toContainText('Aguardando propostas');
+  await ana.page.getByRole('button', { name: 'Abrir Devu Vave' }).click();
+  await expect(ana.page.getByText('Esta conversa não está mais aqui'), 'the chosen one has blocked her').toBeVisible();
 });

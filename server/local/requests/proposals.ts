@@ -1,4 +1,4 @@
-import { and, eq, inArray, sql } from 'drizzle-orm';
+import { and, eq, inArray, or, sql } from 'drizzle-orm';
 import type { PropostaServico } from '../../../client/local/records';
 import { fmtReais } from '../../../common/money';
 import { mayTalk } from '../../accounts/blocks';
@@ -22,7 +22,8 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
           proposals.request_id,
           requests.map(({ id }) => id),
         ),
-        mayTalk(viewer.id, proposals.pro_sub),
+        // Whom somebody has chosen they go on seeing: else nothing says for whom they wait.
+        or(eq(proposals.status, 'aceita'), mayTalk(viewer.id, proposals.pro_sub)),
       ),
     )
     .orderBy(sql`${proposals.status} <> 'aceita'`, proposals.id)
