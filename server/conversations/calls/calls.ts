@@ -88,7 +88,8 @@ const isNewId = (id: string) => z.uuid().safeParse(id).success && !db.select().f
 /** A page proposes the id, so that it can cancel a call whose answer never arrives. */
 export function placeCall(me: Account, sub: string, proposedId: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para ligar.');
-  const callee = peerOr404(me, sub);
+  // Whoever waits for a driver who has blocked them must not read that nobody comes.
+  const callee = peerOr404(me, sub, 'Não dá para ligar para essa pessoa agora.');
   if (callee.official) throw new Refusal(403, 'Perfil oficial da Voralê: fale por mensagem no Devu Vave.');
   if (!mayCall(me.id, sub)) throw new Refusal(403, 'Para ligar, vocês precisam seguir um ao outro.');
   if (openCallsOf(me.id).some((call) => isIncoming(call, me.id) && call.caller_sub === sub))
