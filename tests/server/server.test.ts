@@ -137,6 +137,19 @@ test('only our own pages can change anything, and people read why something was 
   await expect(ownServer({ DATA_DIR: server.folder }), 'two servers would lose what people write').rejects.toThrow();
 });
 
+test('what a page asks for every few seconds comes only when it has changed', async ({ ownServer }) => {
+  const server = await ownServer();
+  const [ana, beto] = [await signUp(server), await signUp(server)];
+  const read = (cookie: string, known = '') =>
+    fetch(`${server.url}/api/notifications`, { headers: { cookie, 'if-none-match': known }, cache: 'no-store' });
+  const known = (await read(ana.cookie)).headers.get('etag') ?? '';
+  expect((await read(ana.cookie, known)).status).toBe(304);
+  const { user } = await (await fetch(`${server.url}/api/session`, { headers: { cookie: ana.cookie } })).json();
+  await beto.send(`/api/users/${user.sub}/follow`, '{}');
+  const news = await read(ana.cookie, known);
+  expect([news.status, (await news.json()).notifications.length]).toEqual([200, 1]);
+});
+
 test('notices go to browsers out in the world, and never into this network', async ({ ownServer }) => {
   const { send } = await signUp(await ownServer());
   const keys = { p256dh: randomBytes(65).toString('base64url'), auth: randomBytes(16).toString('base64url') };

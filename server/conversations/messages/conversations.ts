@@ -1,7 +1,6 @@
 import { and, desc, eq, gt, isNotNull, max, or, type Placeholder, type SQLWrapper, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
-import { etag } from 'hono/etag';
 import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
@@ -168,8 +167,7 @@ function openConversation(me: Account, sub: string) {
 export const listConversations = (sub: string, limit = -1) => conversationsOfViewer.all({ viewer: sub, limit });
 
 export const conversationRoutes = new Hono()
-  // Pages ask every few seconds, and somebody's thousand conversations have seldom changed since.
-  .get('/api/conversations', member, etag(), (c) => {
+  .get('/api/conversations', member, (c) => {
     const { id } = requireUser(c);
     const list = listConversations(id).map(({ peer_username, ...shown }) => shown);
     return c.json<ConversationList>({
