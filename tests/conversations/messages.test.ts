@@ -277,6 +277,36 @@ test('a photo opens once, for the one who got it', async ({ someone, account }) 
   await expect(ana.page.getByText('Arquivo grande demais (máx. 12 MB).')).toBeVisible();
 });
 
+test('a photo is not gone before it was seen: not with an app that ends in the background, nor by a second tap as it arrives', async ({
+  someone,
+}) => {
+  const [ana, { page, ...beto }] = [await someone('Ana'), await someone('Beto', { hasTouch: true })];
+  const address = await conversation(ana, { page, ...beto });
+  await ana.page.goto(address);
+  await ana.page.locator('#pr-file-input').setInputFiles('docs/vorale.webp');
+  const card = page.getByRole('button', { name: 'toque para abrir uma vez' });
+  const picture = page.getByRole('img', { name: 'Mídia de visualização única' });
+  await page.goto(address);
+  await expect(card).toBeVisible();
+  await page.evaluate(() => Object.defineProperty(document, 'hidden', { value: true }));
+  await card.tap();
+  await expect(picture).toBeVisible();
+  await page.reload();
+
+  const { x = 0, y = 0, width = 0, height = 0 } = (await card.boundingBox()) ?? {};
+  const tap = { clientX: x + width / 2, clientY: y + height / 2, detail: 1, pointerType: 'touch', bubbles: true, cancelable: true };
+  await page.evaluate((secondTap) => {
+    const arrived = () => document.querySelector('#pr-media-viewer:has(img)')?.dispatchEvent(new PointerEvent('click', secondTap));
+    new MutationObserver(arrived).observe(document, { childList: true, subtree: true });
+  }, tap);
+  const gone = page.waitForResponse('**/opened');
+  await card.tap();
+  await gone;
+  await expect(picture).toBeVisible();
+  await page.reload();
+  await expect(messages(page)).toContainText('Mídia visualizada');
+});
+
 test('a photo that could not be sent waits across a reload', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const address = await conversation(ana, beto);

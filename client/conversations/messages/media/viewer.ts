@@ -1,4 +1,5 @@
 import { showSignInHint } from '../../../shell/account/guest';
+import { layoutChanged } from '../../../shell/dom/double-tap';
 import { $, must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { resend } from '../../../shell/net/reachable';
@@ -61,7 +62,10 @@ export async function openPrMediaViewer(messageId: number, kind?: string, name =
   if (response.ok || response.status === 410) marcarMidiaAberta(messageId);
   if (!response.ok) return showRefusal(blob);
   showMedium(blob, kind, name);
-  // The server keeps the file until it knows that it has arrived. If that stays unknown, it goes after a while.
+  layoutChanged(); // the second tap of somebody impatient would close, and so destroy, what they have not seen
+  // The system may end a page that somebody has left for another app.
+  while (document.hidden) await new Promise((resolve) => document.addEventListener('visibilitychange', resolve, { once: true }));
+  // The server keeps the file until it knows that it has been seen. If that stays unknown, it goes after a while.
   const path = `/api/dm/messages/${encodeURIComponent(messageId)}/opened`;
   await resend((options) => post(path, {}, { ...options, keepalive: true })).catch(() => {});
 }
