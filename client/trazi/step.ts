@@ -26,7 +26,9 @@ export async function takeStep<Reply>(path: string, body: object, { done, refres
     const isInDoubt = !wasAnswered(error);
     if (isInDoubt) await refresh();
     if (isInDoubt && isTaken()) return {};
-    if (!isUnauthorized(error) && place.tellElsewhere(failureText(error))) return undefined;
+    // Elsewhere nothing shows which step it was.
+    const text = isInDoubt && done ? `A conexão caiu, e não sabemos se isto deu certo: “${done}”` : failureText(error);
+    if (!isUnauthorized(error) && place.tellElsewhere(text)) return undefined;
     throw error;
   }
 }

@@ -280,8 +280,9 @@ test('a photo opens once, for the one who got it', async ({ someone, account }) 
 test('a photo is not gone before it was seen: not with an app that ends in the background, nor by a second tap as it arrives', async ({
   someone,
 }) => {
-  const [ana, { page, ...beto }] = [await someone('Ana'), await someone('Beto', { hasTouch: true })];
-  const address = await conversation(ana, { page, ...beto });
+  const [ana, beto] = [await someone('Ana'), await someone('Beto', { hasTouch: true })];
+  const { page } = beto;
+  const address = await conversation(ana, beto);
   await ana.page.goto(address);
   await ana.page.locator('#pr-file-input').setInputFiles('docs/vorale.webp');
   const card = page.getByRole('button', { name: 'toque para abrir uma vez' });

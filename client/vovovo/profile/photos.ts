@@ -101,6 +101,7 @@ const change = (button: HTMLButtonElement, send: () => Promise<PhotosReply>, don
     button,
     async () => {
       confirmChange(await send(), done);
+      renderVovovoFotosGrid(); // on a bad line, what follows takes seconds
       await loadPhotos();
       showChange();
     },
