@@ -189,7 +189,7 @@ test.describe('ordered for later', () => {
   test.use({ settings: { COURIER_WAVE_S: '1', BOOKING_RELEASE_S: String(NOTICE_S - 10) } });
 
   test('couriers are called when the time comes, not for ever, and the order outlives its accounts', async ({ town, changeTown }) => {
-    const [store, ana, courier] = [await signUp(town), await signUp(town), await signUp(town)];
+    const [store, ana, courier, other] = [await signUp(town), await signUp(town), await signUp(town), await signUp(town)];
     await changeTown(OPEN_STORE);
     const { get, post } = await callsTo(town.url);
     const soon = { ...order, scheduledAt: Date.now() + 1000 * (NOTICE_S - 300) };
@@ -198,8 +198,8 @@ test.describe('ordered for later', () => {
     await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
     expect((await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' })).error).toMatch(/ainda não foi liberada/);
     await changeTown(''); // deadlines outlive a restart
-    const offers = async () => (await get('trazi/courier/panel', courier)).disponiveis;
-    await expect.poll(offers).toMatchObject([{ code, chamado: true }]);
+    const offersOf = async (who: Caller) => (await get('trazi/courier/panel', who)).disponiveis;
+    await expect.poll(() => offersOf(courier)).toMatchObject([{ code, chamado: true }]);
 
     const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
     await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar', ...(await track()).pontoLoja });
@@ -207,8 +207,13 @@ test.describe('ordered for later', () => {
     await changeTown('UPDATE deliveries SET next_wave_at = 1');
     await expect.poll(async () => (await track()).statusInterno, 'a courier who does not come').toBe('preparando');
 
-    await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
-    await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: courier.cookie } });
+    expect((await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' })).status, 'and would not the next time').toBe(404);
+    await expect.poll(() => offersOf(other)).toMatchObject([{ code, chamado: true }]);
+    expect(await offersOf(courier)).toEqual([]);
+
+    await post(other, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
+    expect(await track()).toMatchObject({ statusInterno: 'a_caminho' });
+    await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: other.cookie } });
     expect(await track()).toMatchObject({ statusInterno: 'preparando', agendaLiberada: true });
 
     await changeTown('UPDATE deliveries SET scheduled_at = 1, accepted_at = 1');

@@ -26,7 +26,7 @@ import { codeWords, priceWords, type Words, words } from '../../notices/words';
 import { getFare } from '../rides/fares';
 import { requireBookable } from '../rides/rides';
 import { type PartnerStore, partnerProducts, partnerStores } from '../stores/schema';
-import { activeCourier, callCouriers, dismissCouriers, mayTakeOrder } from './couriers';
+import { activeCourier, callCouriers, dismissCouriers, mayTakeOrder, passOver } from './couriers';
 import { CARRIED, FINAL, isPaidAhead, type MoveName, nextStatus, type OrderSide } from './moves';
 import { customerFee, deliveryFare, MIN_ORDER_CENTS, placeAddress } from './prices';
 import { type Delivery, deliveries, isOpen, type OrderLine, wantsCourier } from './schema';
@@ -388,11 +388,12 @@ export function settleDeadlines() {
 
 /** The food gets cold, and neither the customer nor the store could call anybody else. */
 function replaceCourier(found: StoreOrder) {
-  const { code, next_wave_at, courier_lat: lat, courier_lng: lng } = found.order;
+  const { code, courier_sub, next_wave_at, courier_lat: lat, courier_lng: lng } = found.order;
   const isAtStore = lat !== null && lng !== null && distanceKm({ lat, lng }, found.store) < AT_THE_STORE_KM;
   if (isAtStore && Date.now() < (next_wave_at ?? 0) + COLLECT_WITHIN_MS) return;
   releaseOrder(found, NETWORK);
-  tell('entregador', found, NETWORK, words`O pedido ${codeWords(code)} não foi retirado a tempo e voltou para os entregadores`);
+  if (courier_sub) passOver(courier_sub, found.order);
+  tell('entregador', found, NETWORK, words`O pedido ${codeWords(code)} não foi retirado a tempo e passou para outros entregadores`);
 }
 
 /** Nobody leaves the others with food on the road: a courier who has only set out is replaced, and so may go. */

@@ -89,7 +89,7 @@ export const wantsCourier = sql`${deliveries.status} in ('aceito', 'preparando')
 
 export type Delivery = typeof deliveries.$inferSelect;
 
-/** Which couriers were called for an order that still waits for one, and when they last were. */
+/** Which couriers were called for an order that still waits for one, and when they last were; and who never came for it. */
 export const courierCalls = sqliteTable(
   'courier_calls',
   {
@@ -99,6 +99,8 @@ export const courierCalls = sqliteTable(
     courier_sub: accountRef(),
     wave: integer().notNull(),
     called_at: createdAt(),
+    /** They had accepted it, and it was given to others. */
+    never_came: bool(),
   },
   (t) => [primaryKey({ columns: [t.delivery_id, t.courier_sub] }), index('courier_calls_courier').on(t.courier_sub)],
 );
