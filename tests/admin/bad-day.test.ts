@@ -102,14 +102,19 @@ test('whose post, badge or registration the staff take away reads so', async ({ 
   ]);
 });
 
-test('a driver who was refused by mistake is a founder after all', async ({ account, staff }) => {
+test('a refused driver leaves a founder’s place free, and is a founder after all if that was a mistake', async ({ account, staff }) => {
   const [rui, admin] = [await account('Rui Motorista'), await staff('admin')];
   const car = { role: 'motorista', name: 'Rui', contact: '81999990000', city: 'Recife', plate: 'ABC1D23' };
   const { partner } = await (await send(rui, '/api/trazi/partners', car)).json();
   expect((await send(rui, '/api/trazi/fundador/entrar', { cidade: 'Recife', pixChave: 'rui@exemplo.com.br' })).ok()).toBe(true);
-  for (const acao of ['rejeitar', 'analisar', 'aprovar'])
-    expect((await send(admin, `/api/trazi/partners/${partner.code}/revisao`, { acao })).ok(), acao).toBe(true);
-  expect((await read(rui, '/api/trazi/driver/panel')).fundador.status).toBe('ativo');
+  const review = async (...decisions: string[]) => {
+    for (const acao of decisions)
+      expect((await send(admin, `/api/trazi/partners/${partner.code}/revisao`, { acao })).ok(), acao).toBe(true);
+    return (await read(rui, '/api/trazi/driver/panel')).fundador;
+  };
+  const { ficha, programa } = await review('rejeitar', 'analisar', 'aprovar');
+  expect(await review('rejeitar')).toMatchObject({ status: 'recusado', programa: { restantes: programa.restantes + 1 } });
+  expect(await review('analisar', 'aprovar'), 'for as long as before').toMatchObject({ status: 'ativo', ficha });
 });
 
 test('one of the staff who leaves in anger does no more in a minute than the others can undo', async ({ account, staff }) => {
