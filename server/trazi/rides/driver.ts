@@ -19,7 +19,7 @@ import { DRIVING } from './moves';
 import { passOffersOn } from './offers';
 import { acceptRide, driveOn, ownRide } from './rides';
 import { rides } from './schema';
-import { trustOf } from './trust';
+import { notBarred, trustOf } from './trust';
 
 type Place = { lat: number | null; lng: number | null };
 
@@ -55,13 +55,15 @@ onSignOut((sub) => {
   if (!countRowsWhere(drivers, and(eq(drivers.account_sub, sub), hasOpenPanel(drivers.account_sub)))) endShift(sub);
 });
 
-/** A job: whoever has lost the badge or the account since they went online, or has signed out, goes offline. A ride in hand goes on. */
+/** A job: whoever has been barred, has lost the badge or the account or has signed out goes offline. A ride in hand goes on. */
 export function endShifts() {
   const entitled = db
     .select({ id: accounts.id })
     .from(accounts)
     .innerJoin(sessions, eq(sessions.account_sub, accounts.id))
-    .where(and(eq(accounts.id, drivers.account_sub), eq(accounts.badge, 'azul'), not(accounts.blocked)));
+    .where(
+      and(eq(accounts.id, drivers.account_sub), eq(accounts.badge, 'azul'), not(accounts.blocked), notBarred(accounts.id, 'motorista')),
+    );
   const over = db
     .select({ sub: drivers.account_sub })
     .from(drivers)
