@@ -6,7 +6,7 @@ import { peerSignalOf } from '../../shell/rtc/signal-words';
 import { aplicarVolume } from '../panel/volume';
 import { estado } from '../state';
 import { atualizarMediaSession } from './media-session';
-import { aviso, retirarAviso } from './notice';
+import { aviso, holdNotice, retirarAviso } from './notice';
 import { type EventoConexao, relayTo } from './signalling';
 
 /** The end of somebody's turn is announced before their last word has been played. */
@@ -29,6 +29,7 @@ let voice: Voice | undefined;
 export function sincronizarVoz() {
   const { falanteSub, desde = 0 } = estado.sala ?? {};
   const wanted = falanteSub && falanteSub !== estado.sub && !isMicrophoneOpen() ? { sub: falanteSub, desde } : undefined;
+  if (!wanted) retirarAviso(NO_SOUND);
   if (wanted?.sub === voice?.sub && wanted?.desde === voice?.desde) return;
   const { lifetime } = voice ?? {};
   if (lifetime) window.setTimeout(() => lifetime.abort(), isMicrophoneOpen() ? 0 : LAST_WORD_MS);
@@ -40,6 +41,11 @@ onMicrophone(sincronizarVoz);
 
 /** Silence, at once: the member has left the channel. */
 export function fecharPeers() {
+  closeVoice();
+  retirarAviso(NO_SOUND);
+}
+
+function closeVoice() {
   voice?.lifetime.abort();
   voice = undefined;
 }
@@ -55,8 +61,9 @@ function ouvirFalante({ sub, desde }: { sub: string; desde: number }): Voice {
     send: relayTo(sub),
     onTrack: (stream) => play(audio, stream),
     onState(state) {
+      if (voice?.lifetime !== lifetime) return; // the last word of a turn that is over
       if (state === 'connected') retirarAviso(NO_SOUND);
-      else aviso(NO_SOUND);
+      else holdNotice(NO_SOUND);
       if (state === 'failed') retryLater(lifetime.signal);
     },
   });
@@ -69,7 +76,7 @@ function ouvirFalante({ sub, desde }: { sub: string; desde: number }): Voice {
 function retryLater(current: AbortSignal) {
   window.setTimeout(() => {
     if (current.aborted || voice?.lifetime.signal !== current) return;
-    fecharPeers();
+    closeVoice();
     sincronizarVoz();
   }, RETRY_DELAY_MS);
 }
