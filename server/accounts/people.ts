@@ -1,4 +1,5 @@
-import { and, desc, eq, inArray, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
 import { MINUTE_MS } from '../../common/time';
@@ -56,6 +57,10 @@ export const personColumns = (viewerId: string | undefined) => ({
   badge: accounts.badge,
   viewerFollows: followedBy(viewerId, accounts.id),
 });
+
+/** The condition for two people on the two sides of a row, whoever is on which. */
+export const isBetween = (one: string, other: string, side: SQLiteColumn, otherSide: SQLiteColumn) =>
+  or(and(eq(side, one), eq(otherSide, other)), and(eq(side, other), eq(otherSide, one)));
 
 /** By id, or by "@handle". */
 const findPerson = (sub: string) => (sub.startsWith('@') ? findByHandle(sub) : getAccount(sub));

@@ -8,7 +8,7 @@ import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { deleteLittleByLittle, type Rows } from '../../core/little-by-little';
-import { idParam, parseFields, text, whole } from '../../core/validate';
+import { idParam, readBody, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { deleteMedia } from '../../media/media';
 import { isInUse } from '../../media/unused';
@@ -27,7 +27,7 @@ export const REPORT_DECIDED = 'Alguém da equipe já decidiu sobre esta denúnci
 
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
   // Staff give a reason, and the report that they decide about; an author sends no body.
-  const { motivo, denuncia } = parseFields(await c.req.json().catch(() => ({})), {
+  const { motivo, denuncia } = await readBody(c, {
     motivo: text(500, 'O motivo'),
     denuncia: whole(0, Number.MAX_SAFE_INTEGER, 'A denúncia'),
   });

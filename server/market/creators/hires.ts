@@ -9,6 +9,7 @@ import { holds, mayTalk } from '../../accounts/blocks';
 import { cityNamed } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
 import { requireOwnName } from '../../accounts/names';
+import { isBetween } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { ensureConversation, mayWriteDuring } from '../../conversations/messages/conversations';
 import { countRowsWhere, db } from '../../core/db';
@@ -31,11 +32,8 @@ import { service } from './services';
 const OFF_AIR = words`Vídeo fora do ar`;
 
 mayWriteDuring((one, other) => {
-  const isBetween = or(
-    and(eq(hires.client_sub, one), eq(hires.creator_sub, other)),
-    and(eq(hires.client_sub, other), eq(hires.creator_sub, one)),
-  );
-  return countRowsWhere(hires, and(isBetween, notInArray(hires.status, FAILED))) > 0;
+  const isTheirs = isBetween(one, other, hires.client_sub, hires.creator_sub);
+  return countRowsWhere(hires, and(isTheirs, notInArray(hires.status, FAILED))) > 0;
 });
 
 type Side = 'creator' | 'client';

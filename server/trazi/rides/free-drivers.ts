@@ -4,6 +4,7 @@ import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
 import { mayTalk } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
+import { isBetween } from '../../accounts/people';
 import { sessions } from '../../accounts/schema';
 import { currentSessionId } from '../../accounts/sessions';
 import { countRowsWhere, db } from '../../core/db';
@@ -48,12 +49,8 @@ export const shareOpenOrder = (one: string, other: string, endedSince?: number) 
   shareRide(one, other, endedSince) || shareDelivery(one, other, endedSince);
 
 const shareRide = (one: string, other: string, endedSince = Number.MAX_SAFE_INTEGER) => {
-  const pair = (passenger: string, driver: string) => and(eq(rides.client_sub, passenger), eq(rides.driver_sub, driver));
-  return !!db
-    .select({ id: rides.id })
-    .from(rides)
-    .where(and(or(pair(one, other), pair(other, one)), or(inArray(rides.status, DRIVING), gt(rides.ended_at, endedSince))))
-    .get();
+  const isTheirs = isBetween(one, other, rides.client_sub, rides.driver_sub);
+  return countRowsWhere(rides, and(isTheirs, or(inArray(rides.status, DRIVING), gt(rides.ended_at, endedSince)))) > 0;
 };
 
 export const traziRoutes = new Hono().get('/api/trazi/livres', anybody, (c) => {
