@@ -490,6 +490,8 @@ export interface PedidoDaLoja {
   scheduledAt?: number;
   courierRequestedAt?: number;
   offerWave?: number;
+  /** The last call for couriers found nobody new. */
+  esgotado: boolean;
   ofereceEmSeg?: number;
   veiculo?: VeiculoEntrega;
   entrega?: number;

@@ -157,6 +157,7 @@ export function ordersOfStore(store: PartnerStore): PedidoDaLoja[] {
       scheduledAt: order.scheduled_at ?? undefined,
       courierRequestedAt: order.courier_requested_at ?? undefined,
       offerWave: order.offer_wave,
+      esgotado: order.none_free,
       ofereceEmSeg: order.courier_requested_at && !order.courier_sub ? secondsUntil(order.next_wave_at) : undefined,
       ...(order.accepted_at && { veiculo: order.vehicle, entrega: order.courier_cents / 100, km: order.distance_km }),
       deslocamento: order.pickup_cents / 100,

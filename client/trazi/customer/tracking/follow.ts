@@ -5,7 +5,7 @@ import { garantirBibliotecaMapa } from '../../../shell/map';
 import { serverNow } from '../../../shell/net/clock';
 import { poll } from '../../../shell/net/poll';
 import { get, isAbort, statusOf } from '../../../shell/request';
-import { announce } from '../../../shell/toast';
+import { announce, avisoRapido } from '../../../shell/toast';
 import type { TraziRide } from '../../records';
 import { traziMapaReserva } from '../map';
 import { stopCountdown } from './countdown';
@@ -107,7 +107,11 @@ function isSettled({ statusInterno, pagamento, rating, timeline }: TraziRide) {
 
 function showFailure(error: unknown) {
   const status = statusOf(error);
-  if (status === 404 || status === 410) return mayYield || TRAZI_TRACK.ride ? leaveRide() : showMissing();
+  if (status === 404 || status === 410) {
+    if (!mayYield && !TRAZI_TRACK.ride) return showMissing();
+    if (TRAZI_TRACK.ride) avisoRapido('Não encontramos mais sua corrida. Se ainda precisa dela, peça de novo.');
+    return leaveRide();
+  }
   if (status === 401) {
     if (TRAZI_TRACK.ride) traziTrackParar();
     else showForm();

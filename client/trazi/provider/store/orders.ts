@@ -135,13 +135,13 @@ const button = (action: string, code: string, label: string | Markup, look = 'qu
 
 /** Calling couriers, and how that goes. Until a booked order's hour nobody is called. */
 function courierCall(order: PedidoDaLoja, look: string): Markup | false {
-  const { code, courierRequestedAt, offerWave, ofereceEmSeg } = order;
+  const { code, courierRequestedAt, offerWave, esgotado, ofereceEmSeg } = order;
   if (awaitsSchedule(order)) return html`<p class="meta">🗓 Agendado · entregador 30 min antes</p>`;
   if (!courierRequestedAt) return button('courier', code, '🛵 Buscar entregador', look);
   const minutes = Math.max(1, Math.round((serverNow() - courierRequestedAt) / MINUTE_MS));
   const nextAt = Math.round(serverNow() / 1000 + (ofereceEmSeg ?? 0)) * 1000;
   return html`
-    <p class="meta">${!!offerWave && `Rodada ${offerWave} · `}${ofereceEmSeg === undefined ? `chamando há ${minutes} min` : html`próxima em ${countdown(nextAt)}`}</p>
+    <p class="meta">${!!offerWave && `Rodada ${offerWave} · `}${esgotado && 'nenhum entregador novo agora · '}${ofereceEmSeg === undefined ? `chamando há ${minutes} min` : html`próxima em ${countdown(nextAt)}`}</p>
     ${button('courier', code, 'Chamar próxima rodada')}`;
 }
 

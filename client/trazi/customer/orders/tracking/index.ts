@@ -99,6 +99,8 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
       ended.abort();
       forgetOrder(code);
       if (body.hidden) return showAnother();
+      part('offline').hidden = false;
+      part('offline').textContent = 'Não encontramos mais este pedido. Se ainda espera por ele, fale com a loja.';
     } else if (isUnauthorized(error)) {
       ended.abort();
       showInstead(
