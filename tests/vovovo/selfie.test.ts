@@ -1,10 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from '@playwright/test';
 import sharp from 'sharp';
 import { photographPath } from '../../tools/photographs';
 import { expect, test } from '../support/fixtures';
-import { holdPermission, watchMedia } from '../support/sound';
+import { holdPermission, openCameras, watchMedia } from '../support/sound';
 
 const film = join(process.env.TEST_FOLDER as string, `selfie-${process.env.TEST_WORKER_INDEX}.mjpeg`);
 
@@ -24,8 +23,6 @@ test.beforeAll(async () => {
     .toBuffer();
   writeFileSync(film, Buffer.concat([frame, frame]));
 });
-
-const openCameras = (page: Page) => page.evaluate(() => window.mediaLog.cameras.filter(({ readyState }) => readyState === 'live').length);
 
 test('a selfie verifies its sender and opens for nobody else; a cancelled one leaves no camera on', async ({ someone, account }) => {
   const [ana, beto] = [await someone('Ana'), await account('Beto')];

@@ -25,7 +25,7 @@ const cityButton = part('settings-city');
 
 const showDefaultCity = () => (part('settings-city-name').textContent = cidadeLabel(defaultCity()));
 onCity(showDefaultCity);
-if (state.cities.length) showDefaultCity(); // else the list is still to come, and \`onCity\` reports it
+if (state.cities.length) showDefaultCity(); // else the list is still to come, and `onCity` reports it
 
 cityButton.addEventListener('click', () => {
   const field = element(html`<span class="field"><select aria-label="Cidade padrão"></select></span>`);
