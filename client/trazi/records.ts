@@ -231,6 +231,8 @@ export interface TraziOrder {
   etaMin?: number;
   /** The store has let its time to accept pass. */
   centralAvisada: boolean;
+  /** It waits for a courier, and none is free. */
+  esgotado: boolean;
   listaItens?: { qtd: number; nome: string }[];
   entregador?: {
     sub: string;

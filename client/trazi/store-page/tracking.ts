@@ -5,7 +5,7 @@ import { html, type Markup, put } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
 import { get, RequestFailure } from '../../shell/request';
 import { qrCode } from '../../shell/ui/qr';
-import { STORE_IS_LATE } from '../customer/orders/status';
+import { NO_COURIER_FREE, STORE_IS_LATE } from '../customer/orders/status';
 import { traziQuandoLongo } from '../customer/schedule';
 import { contagem, dinheiro } from '../format';
 import type { PedidoPublico, PixDoPedido, StatusPedido } from '../records';
@@ -102,7 +102,7 @@ function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, d
   if (etaMin) notes.push(`Previsão do comércio: ~${etaMin} min para chegar.`);
   if (prazoComercio?.centralAvisada) notes.push(STORE_IS_LATE);
   else if (prazoComercio) notes.push(`O comércio tem ${contagem(prazoComercio.segundos)} para aceitar seu pedido.`);
-  if (despacho?.ativo && despacho.esgotado) notes.push('Nenhum entregador livre neste instante — a central está buscando alguém.');
+  if (despacho?.ativo && despacho.esgotado) notes.push(NO_COURIER_FREE);
   else if (despacho?.ativo && despacho.prazoSeg !== undefined)
     notes.push(`Chamando entregador · próxima tentativa em ${contagem(despacho.prazoSeg)}`);
   else if (despacho?.ativo) notes.push('Chamando entregador para seu pedido…');

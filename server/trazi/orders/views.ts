@@ -93,6 +93,7 @@ export const trackedOrder = (found: StoreOrder): TraziOrder => {
     distanceKm: order.distance_km,
     etaMin: minutesLeft(found),
     centralAvisada: order.status === 'novo' && !!order.store_late_at,
+    esgotado: order.none_free && (order.status === 'aceito' || order.status === 'preparando'),
     listaItens: order.lines.map(({ qtd, nome }) => ({ qtd, nome })),
     entregador: courierOf(order),
     storeReply: order.store_reply ? { texto: order.store_reply } : undefined,

@@ -7,7 +7,7 @@ import { cityOf } from '../../accounts/cities';
 import { isBetween } from '../../accounts/people';
 import { sessions } from '../../accounts/schema';
 import { currentSessionId } from '../../accounts/sessions';
-import { countRowsWhere, db } from '../../core/db';
+import { countRowsWhere } from '../../core/db';
 import { settings } from '../../core/settings';
 import { isReachable } from '../../notices/choices';
 import { createHeartbeats } from '../../realtime/heartbeats';

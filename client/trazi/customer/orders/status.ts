@@ -63,6 +63,9 @@ export const TRAZI_PEDIDO_VISUAL: Record<StatusPedido, StatusTexts> = {
 /** Instead of the note of a new order, once the store has let its time pass. */
 export const STORE_IS_LATE = 'O comércio não confirmou no prazo. A central do Trazi já foi avisada e vai falar com ele.';
 
+/** Instead of the note, while an order waits for a courier. */
+export const NO_COURIER_FREE = 'Nenhum entregador livre neste instante — a central está buscando alguém.';
+
 /** A status that this page does not know yet reads like a new order, without the note. */
 export const statusTexts = (status: StatusPedido): StatusTexts =>
   Object.hasOwn(TRAZI_PEDIDO_VISUAL, status) ? TRAZI_PEDIDO_VISUAL[status] : { ...TRAZI_PEDIDO_VISUAL.novo, note: '' };

@@ -141,7 +141,7 @@ function courierCall(order: PedidoDaLoja, look: string): Markup | false {
   const minutes = Math.max(1, Math.round((serverNow() - courierRequestedAt) / MINUTE_MS));
   const nextAt = Math.round(serverNow() / 1000 + (ofereceEmSeg ?? 0)) * 1000;
   return html`
-    <p class="meta">${!!offerWave && `Rodada ${offerWave} · `}${esgotado && 'nenhum entregador novo agora · '}${ofereceEmSeg === undefined ? `chamando há ${minutes} min` : html`próxima em ${countdown(nextAt)}`}</p>
+    <p class="meta">${esgotado && 'Nenhum entregador novo agora · '}${!!offerWave && `Rodada ${offerWave} · `}${ofereceEmSeg === undefined ? `chamando há ${minutes} min` : html`próxima em ${countdown(nextAt)}`}</p>
     ${button('courier', code, 'Chamar próxima rodada')}`;
 }
 

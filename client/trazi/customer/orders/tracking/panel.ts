@@ -5,7 +5,7 @@ import { avatar } from '../../../../shell/ui/avatar';
 import type { TraziOrder } from '../../../records';
 import { traziQuandoCurto, traziQuandoLongo } from '../../schedule';
 import { traziDinheiro } from '../../text';
-import { isFinal, STORE_IS_LATE, statusTexts } from '../status';
+import { isFinal, NO_COURIER_FREE, STORE_IS_LATE, statusTexts } from '../status';
 import { part, view } from './view';
 
 /** How long an action's answer stays before the status speaks again. */
@@ -49,7 +49,8 @@ export function traziPedidoRender(order: TraziOrder) {
 
   if (changed || Date.now() > messageUntil) {
     messageUntil = 0;
-    write(note, order.centralAvisada ? STORE_IS_LATE : scheduleNote(order) || order.cancelReason || texts.note);
+    const trouble = order.centralAvisada ? STORE_IS_LATE : order.esgotado && NO_COURIER_FREE;
+    write(note, trouble || scheduleNote(order) || order.cancelReason || texts.note);
     note.className = status === 'entregue' || status === 'confirmado' ? 'success' : '';
   }
   part('store-reply').hidden = !storeReply;
