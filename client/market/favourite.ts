@@ -9,7 +9,7 @@ import { withBusyButton } from '../shell/ui/busy-button';
  * it may not know yet what another one has sent.
  */
 export async function toggleFavorito(button: HTMLButtonElement, id: number | string) {
-  if (!state.user) return showSignInHint();
+  if (!state.user) return showSignInHint('curtir');
   await withBusyButton(button, async () => {
     const { favorito } = await post<{ favorito: boolean }>(`/api/market/${id}/favorito`, { on: button.ariaPressed !== 'true' });
     for (const heart of document.querySelectorAll(`[data-favorito="${id}"]`)) heart.ariaPressed = String(favorito);

@@ -17,8 +17,8 @@ import { canoe, lakeside, river } from './scenes/views';
 import { play, rawSound, type Tune } from './tunes';
 
 interface Film {
-  /** "flash" for the short videos, "clipes" for those that only live in a post, "stories" for those that only members see. */
-  folder: 'flash' | 'clipes' | 'stories';
+  /** "flash" for the short videos, "clipes" for those that only live in a post. */
+  folder: 'flash' | 'clipes';
   scene: () => Drawing;
   /** What moves over the scene, with its place as ffmpeg's expressions of the time t, in the scene's own measure. */
   moves?: [art: Drawing, x: string, y: string];
@@ -72,7 +72,7 @@ const films = {
     ],
     tune: 'baiao',
   },
-  carnival: { folder: 'stories', scene: () => carnival({ seed: 2 }), moves: falling(confetti, 120), tune: 'drums' },
+  carnival: { folder: 'flash', scene: () => carnival({ seed: 2 }), moves: falling(confetti, 120), tune: 'drums' },
   rain: { folder: 'clipes', scene: () => rainyStreet({ first: 5, umbrellas: 1 }), moves: falling(rainfall(), 700), tune: 'rain' },
   dog: {
     folder: 'flash',
@@ -113,11 +113,11 @@ export type Clip = keyof typeof films;
 const CLIP_SECONDS = 6;
 const FRAME_RATE = 20;
 
-/** Films a scene: the camera travels from one side of it to the other. Gives the clip's key. */
-export async function keepClip(clip: Clip) {
-  const { folder, scene: draw, moves, tune }: Film = films[clip];
+/** Films a scene: the camera travels from one side of it to the other. Gives the clip's key, in a post's folder unless another is named. */
+export async function keepClip(clip: Clip, folder: string = films[clip].folder) {
+  const { folder: postFolder, scene: draw, moves, tune }: Film = films[clip];
   const scene = draw();
-  const upright = scene.height > scene.width || folder !== 'clipes';
+  const upright = scene.height > scene.width || postFolder === 'flash';
   const [width, height] = upright ? [480, 854] : [854, 480];
   // A little larger than the frame, so that there is somewhere to travel to.
   const size = Math.max((height * 1.03) / scene.height, (width * 1.15) / scene.width);

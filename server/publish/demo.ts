@@ -54,7 +54,7 @@ async function addStories(handle: Handle, own: Shot[]) {
 
 async function keepShot(handle: Handle, scene: Shot[2]) {
   if (!scene) return (await storeMedia(await portrait(town[handle]), STORY_FOLDER)).key;
-  return typeof scene === 'string' ? keepClip(scene) : keepScene(scene(), STORY_FOLDER);
+  return typeof scene === 'string' ? keepClip(scene, STORY_FOLDER) : keepScene(scene(), STORY_FOLDER);
 }
 
 /** To Marina and Caio, whom people sign in as, every story is new. */

@@ -1,3 +1,4 @@
+import type { FeedPage } from '../../client/feed/records';
 import type { FlashClip } from '../../client/flash/records';
 import { expect, signIn, test } from '../support/fixtures';
 
@@ -17,6 +18,19 @@ test('a guest reads the first posts, is asked to join, and may read on', async (
   await expect(wall).toBeHidden();
   await page.reload();
   await expect(wall).toBeVisible();
+});
+
+test('the photo, film or sound of every post opens for a guest', async ({ guest }) => {
+  const { request } = (await guest()).context;
+  const refused: string[] = [];
+  for (let cursor: string | null = ''; cursor !== null; ) {
+    const { posts, nextCursor }: FeedPage = await (await request.get(`/api/feed?limit=50&cursor=${cursor}`)).json();
+    expect(posts).not.toHaveLength(0);
+    for (const { image_r2_key: key } of posts)
+      if (key && !(await request.head(`/media/${encodeURIComponent(key)}`)).ok()) refused.push(key);
+    cursor = nextCursor;
+  }
+  expect(refused).toEqual([]);
 });
 
 test('who wants to take part is invited, and may stay where they are', async ({ guest, account }) => {

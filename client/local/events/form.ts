@@ -42,7 +42,7 @@ export function initEventos(published: (id: number) => unknown) {
   showCities();
 
   must('#btn-novo-evento', view).addEventListener('click', () => {
-    if (!state.user) return showSignInHint();
+    if (!state.user) return showSignInHint('publicar');
     if (!draft.begun) choose(citySelect, ownCity());
     showSheet(sheet);
   });
@@ -63,7 +63,7 @@ export function initEventos(published: (id: number) => unknown) {
     showPosition();
   });
   const publish = async () => {
-    if (!state.user) return showSignInHint();
+    if (!state.user) return showSignInHint('publicar');
     if (!field('title').value.trim()) return avisoRapido('Informe o nome do evento.');
     const { id } = await post<Pick<Evento, 'id'>>('/api/events', readEvent(), { key: draft.key });
     avisoRapido('Evento publicado com sucesso!');

@@ -25,7 +25,7 @@ export function initAdForm(saved: () => unknown) {
   let hasAd = false;
 
   openButton.addEventListener('click', () => {
-    if (!state.user) return showSignInHint();
+    if (!state.user) return showSignInHint('publicar');
     return withBusyButton(openButton, async () => {
       // The own ad may lie outside of what the list shows.
       const { pro } = await get<{ pro: Profissional | null }>('/api/servicos/pedidos?limit=1');
@@ -38,7 +38,7 @@ export function initAdForm(saved: () => unknown) {
   });
   must('#pro-btn-cancelar', sheet).addEventListener('click', () => sheet.close());
   const save = async () => {
-    if (!state.user) return showSignInHint();
+    if (!state.user) return showSignInHint('publicar');
     const position = await positionWithin(getPosition({ timeout: POSITION_TIMEOUT_MS }), POSITION_TIMEOUT_MS);
     const place = { lat: position?.lat ?? null, lng: position?.lng ?? null };
     const send = (ad: object) => post('/api/profissionais', { ...ad, ...place }, { key: draft.key });

@@ -73,7 +73,7 @@ function emptyText() {
 }
 
 export async function showFavourites() {
-  if (!state.user) return showSignInHint();
+  if (!state.user) return showSignInHint('curtir');
   title.textContent = 'Seus favoritos';
   total.textContent = '';
   refresh = undefined;

@@ -9,7 +9,10 @@ import { view } from './view';
 
 export const HIGHLIGHTS = 6;
 
-const skeleton = html`<article class="offer skeleton"><span class="picture"></span><span class="price inline">R$ 0,00</span><span class="name">…</span></article>`;
+const skeleton = html`
+  <article class="offer skeleton"><a>
+    <span class="picture"></span><span class="price inline">R$ 0,00</span><span class="name">…</span><span class="meta">…<br>…</span><span class="meta">…</span>
+  </a></article>`;
 
 let list: { city: string; refresh?: () => Promise<void> } | undefined;
 let coming: Promise<MarketPage> | undefined;

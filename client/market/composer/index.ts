@@ -43,7 +43,7 @@ export function initComposer(published: () => unknown) {
 }
 
 const isMember = () => {
-  if (!state.user) void showSignInHint();
+  if (!state.user) void showSignInHint('publicar');
   return !!state.user;
 };
 

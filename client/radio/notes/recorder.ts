@@ -24,7 +24,7 @@ const sheet = () => must<HTMLDialogElement>('#rna-recorder');
 const player = () => must<HTMLAudioElement>('#rna-audio');
 
 function openRecorder() {
-  if (!state.user) return showSignInHint();
+  if (!state.user) return showSignInHint('publicar');
   showStage('ready');
   showSheet(sheet());
 }
