@@ -1,4 +1,4 @@
-import { and, count, eq, inArray, isNotNull, lte } from 'drizzle-orm';
+import { and, count, eq, gt, inArray, isNotNull, lte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { TraziFundador } from '../../../client/trazi/records';
 import { startOfBrazilianWeek } from '../../../common/dates';
@@ -187,7 +187,11 @@ onReview(({ papel, status, account_sub }) => {
     db.update(founders).set(refused).where(isFounder('pendente', 'ativo')).run();
     setPlace(account_sub, null);
   } else {
-    db.update(founders).set({ status: 'pendente' }).where(isFounder('recusado')).run();
+    const hasTimeLeft = gt(sql`coalesce(${founders.started_at}, ${Date.now()})`, Date.now() - GUARANTEE_MS);
+    db.update(founders)
+      .set({ status: 'pendente' })
+      .where(and(isFounder('recusado'), hasTimeLeft))
+      .run();
     admitFounder(account_sub);
   }
 });
