@@ -3,6 +3,7 @@ import { HOUR_MS, WEEK_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { serverNow } from '../../../shell/net/clock';
+import { postOnce } from '../../../shell/net/post-once';
 import { post } from '../../../shell/request';
 import { reopenView } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
@@ -39,7 +40,7 @@ async function cloneEvent({ path, close }: Panel, button: HTMLButtonElement) {
   if (!answer) return;
   const startsAt = new Date(answer.startsAt ?? '').getTime();
   if (!(startsAt > serverNow())) return avisoRapido('Escolha uma data futura.');
-  const clone = () => post(`${path}/clone`, { startsAt });
+  const clone = () => postOnce(`${path}/clone`, { startsAt });
   if (!(await tkAgir(button, clone, 'Evento clonado. Ele já está na Zazur.', 'Erro ao clonar.'))) return;
   close();
   await reopenView();
