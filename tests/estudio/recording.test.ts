@@ -122,6 +122,33 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
   expect(readHead((await download(page, '#baixarInicio')).path).seconds).toBeGreaterThan(0);
 });
 
+test('a recording outlives a tab that crashes, until it is saved', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const { context } = ana;
+  await giveDevices(ana, DEVICES.Ana);
+  const kept = (page: Page) => page.evaluate(async () => (await (await caches.open('vorale-envios')).keys()).length);
+  const crash = async (page: Page) => {
+    const crashed = page.waitForEvent('crash');
+    page.goto('chrome://crash').catch(() => {});
+    await crashed;
+    const next = await context.newPage();
+    await next.goto('/estudio/');
+    await expect(next.locator('#aviso')).toContainText('Uma gravação não foi salva');
+    await expect(next.locator('#listaGravacoes tr')).toHaveCount(1);
+    return next;
+  };
+
+  await openProgramme(ana.page, 'Piloto');
+  await ana.page.locator('#permImagem').click();
+  await startRecording(ana.page, 1);
+  await expect.poll(() => kept(ana.page), { timeout: 60_000 }).toBeGreaterThan(4);
+  const page = await crash(await crash(ana.page));
+  const { name, path } = await download(page, '#baixarInicio');
+  expect(name).toMatch(/^vorale-estudio-[A-Z0-9]{6}-/);
+  expect(readHead(path).seconds, 'it can be wound').toBeGreaterThan(2);
+  await expect.poll(() => kept(page)).toBe(0);
+});
+
 test('a recording in the main page outlives a sign-out, here and in another tab', async ({ someone }) => {
   const ana = await someone('Ana');
   const { page, context } = ana;

@@ -9,8 +9,8 @@ const POLL_FAILURE = 'Sem resposta da sala. Tentando de novo…';
 let shownAt = 0;
 
 /** What is wrong with each. It stands there whenever there is no other notice. */
-const lasting = { aparelhos: '', conexoes: '' };
-const lastingNotice = () => lasting.aparelhos || lasting.conexoes;
+const lasting = { espaco: '', aparelhos: '', conexoes: '' };
+const lastingNotice = () => lasting.espaco || lasting.aparelhos || lasting.conexoes;
 
 /** Each role has a line of its own. A guest's stands in the lobby, too. */
 const noticeLines = () =>

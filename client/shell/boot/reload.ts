@@ -1,5 +1,5 @@
 import { hasUnsentDraft } from '../device/draft';
-import { hasUnsentFile } from '../device/unsent-files';
+import { hasUnsavedRecording, hasUnsentFile } from '../device/unsent-files';
 import { probeServer } from '../net/reachable';
 import { confirmarAcao } from '../sheet';
 import { type Activity, acceptLoss, isAnyTabRecording, reloadBlocker } from './reload-guard';
@@ -25,9 +25,10 @@ const confirmLeaving = (activity: Activity) => confirmLoss(activity, 'Sair da co
 /** Asks before the account leaves while a tab records: all tabs are loaded anew after that. */
 export const confirmAccountChange = async () => !(await isAnyTabRecording()) || confirmLeaving('recording');
 
-/** The same before everybody leaves the device, whose drafts are erased then. */
+/** The same before everybody leaves the device, whose drafts and unsaved recordings are erased then. */
 export const confirmSignOut = async () =>
-  (await confirmAccountChange()) && (!(hasUnsentDraft() || (await hasUnsentFile())) || confirmLeaving('writing'));
+  (!((await isAnyTabRecording()) || (await hasUnsavedRecording())) || (await confirmLeaving('recording'))) &&
+  (!(hasUnsentDraft() || (await hasUnsentFile())) || confirmLeaving('writing'));
 
 const confirmLoss = (activity: Activity, title: string, label: string) =>
   confirmarAcao(title, label, { desc: LOSS[activity], cancelar: 'Terminar antes' });

@@ -23,7 +23,8 @@ interface RecordOptions {
 const CHUNK_MS = 200;
 
 /** The type of what a recorder gave, without its parameters. A browser may record another one than it was asked for. */
-export const recordedType = ([first]: Blob[], { mimeType }: MediaRecorder) => (first?.type || mimeType).split(';')[0] ?? '';
+export const recordedType = ([first]: Blob[], { mimeType }: Pick<MediaRecorder, 'mimeType'>) =>
+  (first?.type || mimeType).split(';')[0] ?? '';
 
 /** The ending of a recorded video's name: Safari had only MP4 for years. */
 export const videoEnding = ({ type }: Blob) => (type === 'video/mp4' ? 'mp4' : 'webm');

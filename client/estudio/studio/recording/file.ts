@@ -14,6 +14,8 @@ interface Arquivo {
   isSaved: boolean;
   /** Lets the page reload and close again. */
   unblock(): void;
+  /** Erases the copy that outlives the page. */
+  apagarCopia(): unknown;
 }
 
 let arquivo: Arquivo | null = null;
@@ -21,10 +23,10 @@ let arquivo: Arquivo | null = null;
 const megabytes = ({ size }: Blob) => (size / 1048576).toFixed(1);
 
 /** Puts a recording behind the download buttons, in place of the one before. */
-export function oferecerArquivo(blob: Blob, codigo: string, em: number) {
+export function oferecerArquivo(blob: Blob, codigo: string, em: number, apagarCopia: () => unknown) {
   baixarAnterior(); // it was finished only after this recording had begun
   const unblock = blob.size ? blockReload('recording') : () => {};
-  arquivo = { blob, codigo, em, mb: megabytes(blob), isSaved: !blob.size, unblock };
+  arquivo = { blob, codigo, em, mb: megabytes(blob), isSaved: !blob.size, unblock, apagarCopia };
   desenharDownload();
   return arquivo.mb;
 }
@@ -32,12 +34,18 @@ export function oferecerArquivo(blob: Blob, codigo: string, em: number) {
 /** Whether this recording still waits to be saved. */
 export const isWaiting = (em: number) => arquivo?.em === em && !arquivo.isSaved;
 
+/** Whoever removes a recording from the library is not offered it again. Until the page closes, it can still be saved. */
+export const esquecerCopia = (em: number) => isWaiting(em) && arquivo?.apagarCopia();
+
 function baixar() {
   if (!arquivo) return;
   // By the clock of Greenwich, as "2026-07-18-22-05".
   const stamp = new Date().toISOString().slice(0, 16).replace(/[T:]/g, '-');
   saveFile(arquivo.blob, `vorale-estudio-${arquivo.codigo}-${stamp}.${videoEnding(arquivo.blob)}`);
-  if (!arquivo.isSaved) arquivo.unblock();
+  if (!arquivo.isSaved) {
+    arquivo.unblock();
+    arquivo.apagarCopia();
+  }
   arquivo.isSaved = true;
   desenharDownload();
 }

@@ -3,7 +3,7 @@ import { deviceStorage } from '../../../shell/device/storage';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { icon } from '../../../shell/ui/icon';
-import { isWaiting } from './file';
+import { esquecerCopia, isWaiting } from './file';
 import './library.css';
 
 const CHAVE_GRAVACOES = 'estudio-gravacoes';
@@ -30,6 +30,9 @@ export function registrarGravacao(titulo: string, em: number, mb: string) {
   salvarGravacoes([{ titulo: titulo || 'Gravação sem título', em, canais: 'Local', mb }, ...lerGravacoes()]);
   renderBiblioteca();
 }
+
+/** The first one that was finished after a certain moment, by its own. */
+export const registradaDesde = (inicio: number) => lerGravacoes().findLast(({ em }) => em >= inicio)?.em;
 
 const formatarData = (ms: number) => (Number.isNaN(new Date(ms).getTime()) ? '' : formatDayAndClock(ms));
 
@@ -70,6 +73,7 @@ function mostrarDetalhe(em: number) {
     must('#opcaoGravar').click(); // opens the form of a new programme, with the cursor in its title
   });
   must('[data-gravacao="remover"]').addEventListener('click', () => {
+    esquecerCopia(em);
     salvarGravacoes(lerGravacoes().filter((one) => one.em !== em));
     detalhe().hidden = true;
     renderBiblioteca();

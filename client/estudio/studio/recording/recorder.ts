@@ -1,15 +1,17 @@
-import { blockReload } from '../../../shell/boot/reload-guard';
+import { blockReload, isAnyTabRecording } from '../../../shell/boot/reload-guard';
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
 import { fmtRelogio } from '../../../shell/format';
+import type { User } from '../../../shell/records';
 import { withBusyButton } from '../../../shell/ui/busy-button';
-import { avisar } from '../notice';
+import { avisar, fixarAviso } from '../notice';
 import { api } from '../request';
 import { ajustes } from '../settings';
 import { garantirAudio, retomarAudio } from '../sound/mix';
 import { estado } from '../state';
+import { createCopies, findLost } from './copies';
 import { baixarAnterior, oferecerArquivo, wireFile } from './file';
-import { registrarGravacao, wireLibrary } from './library';
+import { registradaDesde, registrarGravacao, wireLibrary } from './library';
 import { createVideoFile } from './webm';
 
 const FRAME_RATE = 30;
@@ -17,6 +19,7 @@ const CHUNK_MS = 1000;
 const DEFAULT_MBPS = 5;
 /** A busy phone takes seconds for the first frame, and a recorder that is stopped before it leaves an empty file. */
 const FIRST_FRAME_MS = 10_000;
+const SEM_ESPACO = 'Falta espaço neste aparelho. Termine a gravação e baixe-a logo.';
 const MIME_TYPES = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm', 'video/mp4'];
 
 interface Gravacao {
@@ -84,12 +87,14 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
   const saved = baixarAnterior() ? 'A gravação anterior foi salva nos seus downloads.' : '';
   const isStageEmpty = estado.cena === 'destaque' && !estado.noAr;
   avisar(`${saved} ${isStageEmpty ? 'Gravando só o fundo: toque duas vezes numa câmera para ela entrar no palco.' : ''}`.trim());
-  const file = createVideoFile(recorder);
+  const titulo = must('#nomePrograma').textContent.trim();
+  const copies = createCopies(estado.meuSub, { codigo, titulo }, () => fixarAviso('espaco', SEM_ESPACO));
+  const file = createVideoFile(recorder, copies.add);
   const allowClosing = blockReload('recording');
   const nova: Gravacao = {
     recorder,
     codigo,
-    titulo: must('#nomePrograma').textContent.trim(),
+    titulo,
     inicio: performance.now(),
     acumulado: 0,
     comecou: Promise.race([file.begun, wait(FIRST_FRAME_MS)]),
@@ -104,7 +109,9 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
   recorder.onstop = async () => {
     if (gravacao === nova) pararGravacao(); // it has stopped by itself
     for (const track of recorder.stream.getVideoTracks()) track.stop(); // the sound goes on, for the next recording
-    finalizarArquivo(await file.finish(), nova);
+    const blob = await file.finish();
+    fixarAviso('espaco', '');
+    finalizarArquivo(blob, nova, copies.erase);
     allowClosing();
   };
 }
@@ -156,15 +163,31 @@ function tiqueTempo() {
   must('#tempo').textContent = fmtRelogio(duracao(gravacao) / 1000);
 }
 
-function finalizarArquivo(blob: Blob, { codigo, titulo }: Gravacao) {
+function finalizarArquivo(blob: Blob, { codigo, titulo }: Gravacao, apagarCopia: () => unknown) {
   const em = Date.now();
-  const mb = oferecerArquivo(blob, codigo, em);
+  const mb = oferecerArquivo(blob, codigo, em, apagarCopia);
   if (blob.size) registrarGravacao(titulo, em, mb);
   const text = blob.size
     ? `Gravação pronta: ${mb} MB. Toque em "Baixar gravação" antes de fechar a aba.`
     : 'A gravação saiu vazia. Tente de novo.';
   // On the start screen it may follow the reason why the room has ended.
   avisar(estado.papel ? text : `${must('#aviso').textContent} ${text}`.trim());
+}
+
+/** Offers a recording whose page was closed or has crashed before it was saved. */
+async function recuperarGravacao() {
+  if (await isAnyTabRecording()) return; // it may be that one
+  const { user } = await api<{ user: User | null }>('/api/session');
+  const lost = user && (await findLost(user.sub));
+  if (!lost) return;
+  const { codigo, titulo, inicio, chunks, apagar } = lost;
+  const file = createVideoFile({ mimeType: '' });
+  for (const chunk of chunks) file.add(chunk);
+  const blob = await file.finish();
+  const em = registradaDesde(inicio) ?? Date.now();
+  const mb = oferecerArquivo(blob, codigo, em, apagar);
+  if (!registradaDesde(inicio)) registrarGravacao(titulo, em, mb);
+  if (!estado.papel) avisar(`Uma gravação não foi salva antes de a página fechar: ${mb} MB. Toque em "Baixar gravação".`);
 }
 
 /** The recording panel, the buttons that save its file, and the library of the start screen. */
@@ -179,4 +202,5 @@ export function wireRecording() {
   });
   must('#pausar').addEventListener('click', alternarPausa);
   addEventListener('pagehide', pararGravacao);
+  recuperarGravacao().catch(() => {}); // the next start tries again
 }

@@ -30,9 +30,9 @@ type Bytes = Uint8Array<ArrayBuffer>;
 /**
  * Makes one file of a recorder's chunks. What a browser records as WebM has neither a length nor an index, so no player can
  * wind it: this reads the chunks as they come, and in the end puts another head before them. That takes no time, however long
- * the recording is, and no second copy of it.
+ * the recording is, and no second copy of it. `keep` may give another copy of a chunk to use in its place.
  */
-export function createVideoFile(recorder: MediaRecorder) {
+export function createVideoFile(recorder: Pick<MediaRecorder, 'mimeType'>, keep = async (chunk: Blob) => chunk) {
   const chunks: Blob[] = [];
   const index = createIndex();
   let indexing = Promise.resolve();
@@ -42,8 +42,11 @@ export function createVideoFile(recorder: MediaRecorder) {
     /** Resolves with the first chunk. */
     begun: new Promise<void>((resolve) => (begin = resolve)),
     add(chunk: Blob) {
-      chunks.push(chunk);
+      const position = chunks.push(chunk) - 1;
       begin();
+      void keep(chunk).then((copy) => {
+        chunks[position] = copy;
+      });
       if (recordedType(chunks, recorder) !== 'video/webm') return;
       indexing = indexing.then(async () => index.add(new Uint8Array(await chunk.arrayBuffer())));
     },
