@@ -96,16 +96,14 @@ const purchaseBox = (status: keyof typeof PURCHASE) => html`
     status === 'entregue' ? 'Negócio concluído. Obrigado!' : 'Combine a entrega pelo Devu Vave com o vendedor.'
   }</span>${icon('chevron-right')}</a>`;
 
-const canBeShown = ({ status }: MarketItem) => status === 'ativo' || status === 'pausado';
-
-const ownerBox = (item: MarketItem) => html`
+const ownerBox = ({ id, status, no_ar, image_r2_key }: MarketItem) => html`
   <section class="card owner">
     <p class="name">Esse anúncio é seu.</p>
     <div class="actions">
-      ${item.status === 'vendido' && html`<span class="btn quiet small" aria-disabled="true">✓ Vendido</span>`}
-      ${canBeShown(item) && html`<button class="btn quiet small" data-do="sold">✓ Marcar Vendido</button>`}
-      ${item.image_r2_key && html`<button class="btn quiet small" data-flash-anuncio="${item.id}">Gerar Rivir</button>`}
-      ${canBeShown(item) && html`<button class="btn quiet small" data-do="boost">${ICO_BOOST}Impulsionar (R$ 30)</button>`}
+      ${status === 'vendido' && html`<span class="btn quiet small" aria-disabled="true">✓ Vendido</span>`}
+      ${(status === 'ativo' || status === 'pausado') && html`<button class="btn quiet small" data-do="sold">✓ Marcar Vendido</button>`}
+      ${image_r2_key && html`<button class="btn quiet small" data-flash-anuncio="${id}">Gerar Rivir</button>`}
+      ${no_ar && html`<button class="btn quiet small" data-do="boost">${ICO_BOOST}Impulsionar (R$ 30)</button>`}
       <a class="btn quiet small" href="/minha-loja">Ir para Minha Loja</a>
       <button class="btn danger quiet small" data-do="remove">🗑️ Excluir</button>
     </div>

@@ -2,6 +2,7 @@ import { citiesLoaded } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { element, html, type Markup, put } from '../../shell/html';
+import { onNewDay } from '../../shell/net/day';
 import { latest } from '../../shell/net/latest';
 import { failureText, get, isOutdated, isUnauthorized, showError } from '../../shell/request';
 import { navigateTo, type Route } from '../../shell/router';
@@ -48,6 +49,7 @@ let panel: SellerPanel | undefined;
 export function openPanel({ signal, query }: Route) {
   visit = signal;
   panel = undefined;
+  onNewDay(() => showMinhaLojaView(), signal); // "Vendas hoje"
   return showMinhaLojaView(query.get('aba') ?? '');
 }
 
