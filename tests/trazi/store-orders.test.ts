@@ -21,7 +21,11 @@ async function fillCart(page: Page, address = 'Rua da Aurora, 325') {
 const ownOrders = async ({ context }: Pick<Account, 'context'>): Promise<TraziOrderItem[]> =>
   (await (await context.request.get('/api/trazi/orders?mine=1')).json()).orders;
 
-test('an order from the menu to the stars, on a slow line, across a reload, a failing server and a cut', async ({ someone, resident }) => {
+test('an order from the menu to the stars, on a slow line, across a reload, a failing server and a cut', async ({
+  someone,
+  resident,
+  openBrowser,
+}) => {
   const [ana, store, courier] = [await someone('Ana'), await resident('loja'), await resident('entregador')];
   const { page, context } = ana;
   await context.route('**/api/trazi/orders', async (route) => {
@@ -56,6 +60,12 @@ test('an order from the menu to the stars, on a slow line, across a reload, a fa
   await context.setOffline(false);
   await expect(page.getByText('Wesley Santana')).toBeVisible();
   await expect(page.getByText(/Sem conexão/)).toBeHidden();
+  const [phone, tablet] = [courier.context.request, (await openBrowser()).request];
+  await tablet.post('/api/auth/login', { data: { login: 'entregador', senha: 'vorale123' } });
+  for (const [device, lat] of [[phone, -8.06] as const, [tablet, -8.12] as const])
+    await device.post('/api/trazi/courier/ping', { data: { code: order?.code, lat, lng: -34.88 } });
+  const tracked = await (await context.request.get(`/api/trazi/orders/${order?.code}/track`)).json();
+  expect(tracked.order.entregador.posicao, 'while their tablet lies at home').toEqual({ lat: -8.06, lng: -34.88 });
   for (const acao of ['coletar', 'entregar']) await act(courier, 'courier', { acao });
 
   await page.getByRole('button', { name: 'Confirmar que recebi' }).click();
