@@ -15,7 +15,7 @@ const numericDate = new Intl.DateTimeFormat('pt-BR');
 /** On one's own profile, one line says how the paid badge stands. It only decorates: without an answer there is none. */
 export async function pintarMeuSelo(data: Profile) {
   const isShown = data.isMe && !data.trazi && !!state.user;
-  if (!isShown) line.hidden = true;
+  line.hidden = !isShown; // its room is kept until the answer is there
   const status = isShown && (await get<SeloStatus>('/api/selo/status').catch(() => null));
   if (perfil.data !== data) return;
   line.hidden = !status;
