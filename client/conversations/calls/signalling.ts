@@ -52,6 +52,8 @@ export const relayTo =
 
 const CALL_POLL_MS = 450;
 const IDLE_POLL_MS = 1400;
+/** In a hidden tab without a call or a room. A call rings for 45 seconds, and where notices are on, a push comes first. */
+const HIDDEN_POLL_MS = 4000;
 /** The server holds a waiting poll for up to two seconds. */
 const CALL_POLL_TIMEOUT_MS = 3500;
 
@@ -97,7 +99,8 @@ async function pollOnce(handle: (event: EventoVoz) => unknown) {
   }
   const expectsMore = events.length > 0 || (wasFailing && !failing);
   const everyMs = failing ? RETRY_DELAY_MS : CALL_POLL_MS;
-  nextPollMs = !fast ? IDLE_POLL_MS : expectsMore ? 0 : Math.max(0, startedAt + everyMs - Date.now());
+  const idleMs = document.hidden && !estado.ligacao && !estado.sala ? HIDDEN_POLL_MS : IDLE_POLL_MS;
+  nextPollMs = !fast ? idleMs : expectsMore ? 0 : Math.max(0, startedAt + everyMs - Date.now());
 }
 
 async function fetchEvents() {

@@ -1,14 +1,17 @@
 import { $, must } from '../../shell/dom/query';
+import { poll } from '../../shell/net/poll';
 import { appearsOnline, choosesOnline, sendHeartbeat } from '../../shell/presence';
 import { get } from '../../shell/request';
+import { state } from '../../shell/state';
 import { estado } from '../state';
 
 const PRESENCE_MS = 45_000;
-let timer = 0;
+let started = false;
 
-/** Says from now on that the member is there, and how many others are. */
+/** Says how many others are there while the radio is on screen. It may play for hours elsewhere: the column's heartbeat goes on then. */
 export function iniciarPresenca() {
-  if (!timer) timer = window.setInterval(atualizarPresenca, PRESENCE_MS);
+  if (!started) poll(() => state.view === 'radio' && atualizarPresenca(), { everyMs: PRESENCE_MS, immediate: false });
+  started = true;
   void atualizarPresenca();
 }
 

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../../common/time';
 import { poll } from '../../shell/net/poll';
 import { get } from '../../shell/request';
 import { state } from '../../shell/state';
@@ -14,6 +15,7 @@ const avisos: Partial<Record<Canal, Set<string>>> = {};
 /** The views in which somebody who drives, delivers or sells hears of new work. */
 const TELAS_TRAZI = ['trazi', 'corrida', 'pedido', 'pedidos', 'motorista', 'parceiro'];
 const CHECK_MS = 15_000;
+const ROLES_MS = 2 * MINUTE_MS;
 const FIRST_CHECK_MS = 1200;
 
 /**
@@ -35,15 +37,18 @@ export async function tocarAlertaServico() {
   som('servico');
 }
 
-/** Whether whoever is signed in drives, delivers or sells, as the server last said. Until it has, they may. */
-let isProvider = true;
+/** Who drives, delivers or sells as the server last said, and when. It hardly ever changes. */
+let me: TraziMe = { logado: false, parceiro: null };
+let askedAt = 0;
 
 /** Looks for new work while somebody is elsewhere in the ride service. A panel on screen looks for itself. */
 async function verificarServicosGlobais() {
-  if (!TELAS_TRAZI.includes(state.view) || !state.user || (document.hidden && !isProvider)) return;
-  const { logado, papel, parceiro } = await get<TraziMe>('/api/trazi/me');
-  isProvider = !!papel;
-  if (!logado) return;
+  if (!TELAS_TRAZI.includes(state.view) || !state.user) return;
+  if (Date.now() > askedAt + ROLES_MS) {
+    me = await get<TraziMe>('/api/trazi/me');
+    askedAt = Date.now();
+  }
+  const { papel, parceiro } = me;
   if (papel === 'motorista' && parceiro?.papel !== 'entregador' && state.view !== 'motorista')
     alertarNovosServicos((await get<TraziMotorista>('/api/trazi/driver/panel')).disponiveis, 'motorista');
   if (!parceiro || parceiro.papel === 'motorista' || state.view === 'parceiro') return;

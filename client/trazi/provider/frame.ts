@@ -84,11 +84,12 @@ export function fillPanel(view: HTMLElement, prefix: 'mot' | 'par', { title, abo
 
 /**
  * The tabs of a panel: on a phone one part of it is on screen, on a wide window all of them. Gives what opens a part; whoever is
- * `returning` finds the one that they left.
+ * `returning` finds the one that they left. `onShown` is for what is loaded only while it is on screen.
  */
-export function partTabs(view: HTMLElement, root: ParentNode) {
+export function partTabs(view: HTMLElement, root: ParentNode, onShown = () => {}) {
   const showPart = (part: string) => {
     view.dataset.part = part;
+    onShown();
   };
   const selectTab = tabs<string>(must('.tabs', root), showPart);
   return (part: string, returning = false) => {

@@ -21,7 +21,8 @@ import './pix';
 
 export { root };
 
-const showPart = partTabs(view, root);
+let loadMonitor = () => {};
+const showPart = partTabs(view, root, () => loadMonitor());
 
 const CHIPS: Partial<Record<StatusCadastro, ['on' | 'warn' | 'off', string]>> = {
   pendente: ['warn', 'Aguardando análise'],
@@ -47,7 +48,8 @@ export function draw(painel: PartnerPanel, signal: AbortSignal, isVisit: boolean
   montarLoja(painel);
   renderLinkLoja(loja);
   renderPedidosParceiro(pedidos);
-  void carregarMonitor(signal, parceiro.status === 'ativo');
+  loadMonitor = () => void carregarMonitor(signal, parceiro.status === 'ativo');
+  loadMonitor();
   if (isVisit) void carregarProdutosParceiro(signal);
 }
 

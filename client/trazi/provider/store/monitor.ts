@@ -16,8 +16,9 @@ let map: LeafletMap | null = null;
 /** The rides that the map was framed for. Until they change, the person moves it. */
 let framed = '';
 
-/** Shows the rides under way in the store's city: the first few as a list, all of them on the map. */
+/** Shows the rides under way in the store's city while somebody can see them: the first few as a list, all of them on the map. */
 export async function carregarMonitor(signal: AbortSignal, isReleased: boolean) {
+  if (document.hidden || !card.checkVisibility()) return;
   frame.hidden = !isReleased;
   if (!isReleased) return drawCard(card, failed('A operação ao vivo aparece aqui quando a central liberar seu cadastro.'));
   try {
