@@ -215,6 +215,7 @@ test.describe('ordered for later', () => {
     expect(await track()).toMatchObject({ statusInterno: 'a_caminho' });
     await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: other.cookie } });
     expect(await track()).toMatchObject({ statusInterno: 'preparando', agendaLiberada: true });
+    await expect.poll(() => offersOf(courier), 'nobody else is left').toMatchObject([{ code }]);
 
     await changeTown('UPDATE deliveries SET scheduled_at = 1, accepted_at = 1');
     await expect.poll(async () => (await track()).statusInterno, 'no courier ever came').toBe('cancelado');

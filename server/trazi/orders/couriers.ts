@@ -79,6 +79,9 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
     .limit(COURIERS_IN_A_WAVE)
     .all();
 
+  // Nobody else is left: whoever let it wait may only have been late, or have it and forgotten to say so.
+  if (!called.length) db.update(courierCalls).set({ never_came: false }).where(eq(courierCalls.delivery_id, order.id)).run();
+
   const wave = order.offer_wave + (called.length ? 1 : 0);
   const owner = store.owner_sub && getAccount(store.owner_sub);
   for (const { sub: courier_sub } of called) {
@@ -103,14 +106,14 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
 }
 
 /**
- * Nobody carries an order of their own, for a store with which there is a block, or which they have let wait before.
+ * Nobody carries an order of their own, for a store with which there is a block, or which they have let wait while others can be called.
  * Whose order it is they read once they have it.
  */
 const mayCarry = (courier: SQLWrapper | string, order: SQLWrapper, customer: SQLWrapper, owner: SQLWrapper) =>
   sql`(${courier} is not ${customer} and ${courier} is not ${owner} and ${mayTalk(courier, customer, UNNAMED)} and ${mayTalk(courier, owner)}
     and not exists (select 1 from ${courierCalls} c where c.delivery_id = ${order} and c.courier_sub = ${courier} and c.never_came))`;
 
-/** Their order goes to others: it would only wait for them once more. */
+/** Their order goes to others first. */
 export const passOver = (courier_sub: string, { id }: Delivery) =>
   db.insert(courierCalls).values({ delivery_id: id, courier_sub, wave: 0, never_came: true }).run();
 
