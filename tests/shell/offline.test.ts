@@ -168,3 +168,15 @@ for (const serviceWorkers of ['allow', 'block'] as const) {
     await expect.poll(loaded).toBe('photo');
   });
 }
+
+test('where one address fails, a page asks no more often than before', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  let asked = 0;
+  await context.route('**/api/notifications*', badGateway);
+  const failed = page.waitForResponse('**/api/notifications*');
+  await page.goto('/');
+  await failed;
+  page.on('request', () => asked++);
+  await page.waitForTimeout(3000);
+  expect(asked).toBeLessThan(150);
+});

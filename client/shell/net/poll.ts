@@ -20,7 +20,21 @@ function catchUpAll() {
 
 document.addEventListener('visibilitychange', () => document.hidden || catchUpAll());
 addEventListener('online', catchUpAll);
-onReachability((reachable) => reachable && catchUpAll());
+
+/** Where one address fails and the others answer, the line seems to be back after each of them: every page would ask without a pause. */
+const CATCH_UP_PAUSE_MS = 5000;
+let caughtUpAt = -CATCH_UP_PAUSE_MS;
+let nextCatchUp = 0;
+
+onReachability((reachable) => {
+  if (!reachable || nextCatchUp) return;
+  const pause = caughtUpAt + CATCH_UP_PAUSE_MS - performance.now();
+  nextCatchUp = window.setTimeout(() => {
+    nextCatchUp = 0;
+    caughtUpAt = performance.now();
+    catchUpAll();
+  }, pause);
+});
 
 /**
  * Runs `task` again and again, never twice at once, and at once when the tab or the network is back. A run that fails does
