@@ -27,7 +27,7 @@ let caughtUpAt = -CATCH_UP_PAUSE_MS;
 let nextCatchUp = 0;
 
 onReachability((reachable) => {
-  if (!reachable || nextCatchUp) return;
+  if (!reachable || nextCatchUp || !catchUps.size) return;
   const pause = caughtUpAt + CATCH_UP_PAUSE_MS - performance.now();
   nextCatchUp = window.setTimeout(() => {
     nextCatchUp = 0;
