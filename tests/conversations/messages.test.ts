@@ -295,7 +295,7 @@ test('a photo is not gone before it was seen: not with an app that ends in the b
   await page.reload();
 
   const { x = 0, y = 0, width = 0, height = 0 } = (await card.boundingBox()) ?? {};
-  const tap = { clientX: x + width / 2, clientY: y + height / 2, detail: 1, pointerType: 'touch', bubbles: true, cancelable: true };
+  const tap = { clientX: x + width, clientY: y + height / 2, detail: 1, pointerType: 'touch', bubbles: true, cancelable: true };
   await page.evaluate((secondTap) => {
     const arrived = () => document.querySelector('#pr-media-viewer:has(img)')?.dispatchEvent(new PointerEvent('click', secondTap));
     new MutationObserver(arrived).observe(document, { childList: true, subtree: true });

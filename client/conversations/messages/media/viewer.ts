@@ -16,6 +16,11 @@ import { playVoiceNote } from './note-player';
 import { removePendingMedia } from './pending';
 import './viewer.css';
 
+/** Whoever taps on and on while a medium loads does so for a moment longer. */
+const IMPATIENT_MS = 1500;
+
+/** From when on a tap beside the medium closes the viewer, and so destroys what it shows. */
+let closableAt = 0;
 /** The object URL of the open medium. */
 let prViewerUrl = '';
 let download: AbortController | undefined;
@@ -29,7 +34,8 @@ const viewer = element<HTMLDialogElement>(html`
 const body = must('#pr-mv-body', viewer);
 document.body.append(viewer);
 viewer.addEventListener('click', ({ target }) => {
-  if (target === viewer || target === body || (target as Element).closest('[data-close]')) viewer.close();
+  const isBeside = target === viewer || target === body;
+  if ((isBeside && performance.now() > closableAt) || (target as Element).closest('[data-close]')) viewer.close();
 });
 viewer.addEventListener('close', fecharPrViewer);
 
@@ -48,6 +54,7 @@ export async function openPrMediaViewer(messageId: number, kind?: string, name =
   if (viewer.open) return; // a double click
   prToggleDrawerOff();
   download = new AbortController();
+  closableAt = Number.POSITIVE_INFINITY;
   const { signal } = download;
   put(body, html`<p>Abrindo…</p>`);
   showSheet(viewer);
@@ -57,12 +64,13 @@ export async function openPrMediaViewer(messageId: number, kind?: string, name =
     .then(async (response) => ({ response, blob: await response.blob() }))
     .catch(() => null);
   if (signal.aborted) return;
+  closableAt = performance.now() + IMPATIENT_MS;
   if (!result || result.response.headers.has(OFFLINE_HEADER)) return put(body, html`<p>Sem conexão agora.</p>`);
   const { response, blob } = result;
   if (response.ok || response.status === 410) marcarMidiaAberta(messageId);
   if (!response.ok) return showRefusal(blob);
   showMedium(blob, kind, name);
-  layoutChanged(); // the second tap of somebody impatient would close, and so destroy, what they have not seen
+  layoutChanged(); // the second tap of somebody impatient would pause a voice note
   // The system may end a page that somebody has left for another app.
   while (document.hidden) await new Promise((resolve) => document.addEventListener('visibilitychange', resolve, { once: true }));
   // The server keeps the file until it knows that it has been seen. If that stays unknown, it goes after a while.
