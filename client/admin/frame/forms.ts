@@ -10,8 +10,8 @@ export function setNotice(notice: HTMLElement, text: string, isTrouble = false) 
 /** Tells a form's failure in a toast and, if there is one, in `notice`, and leads to the field that it is about. */
 export const showFailure = (fallback: string, notice?: HTMLElement) => (error: unknown, form: HTMLFormElement) => {
   const text = errorText(error, fallback);
-  toast(text);
   if (notice) setNotice(notice, text, true);
+  if (!notice?.closest('dialog')) toast(text); // it would cover the buttons of a sheet, where the notice stands in view
   const field = fieldAtFault(error);
   if (field) (form.elements.namedItem(field) as HTMLElement | null)?.focus();
 };
