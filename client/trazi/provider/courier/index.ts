@@ -29,7 +29,7 @@ const PING_MS = 10_000;
 let entrega: PainelEntregador | undefined;
 /** The order that was last handed over here. */
 let handedOver = '';
-/** The order that somebody else has taken out of the courier's hands. */
+/** The order that was taken out of the courier's hands: it is over, or waits for others. */
 let ended = '';
 
 const showPart = partTabs(view, root);
@@ -74,7 +74,7 @@ function drawPanel(painel: PainelEntregador, parceiro: PartnerPanel['parceiro'])
   if (!liberado) panel.showChip('warn', 'Em análise');
   else if (atual) panel.showChip('on', 'Em entrega');
   else panel.showChip('off', 'Disponível');
-  const endedNotice = ended && html`<p class="notice warning" role="status">A entrega ${ended} foi encerrada.</p>`;
+  const endedNotice = ended && html`<p class="notice warning" role="status">A entrega ${ended} não está mais com você.</p>`;
   drawCard(must('#par-status', root), html`${mensagem && html`${cartaoSituacao(mensagem)}${centralButton}`}${endedNotice}`);
   drawCard(must('#par-loja', root), courierCard(painel, parceiro));
   view.classList.toggle('idle', !atual && !disponiveis.length);
