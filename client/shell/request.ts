@@ -2,7 +2,7 @@ import { ACCOUNT_HEADER } from '../../common/account-header';
 import { accountHeaders, isForOtherAccount } from './account/page-account';
 import { blockReload } from './boot/reload-guard';
 import { syncClock } from './net/clock';
-import { type Reply, readReply, TIMEOUT_HEADER } from './net/reply';
+import { ASK_SERVER, type Reply, readReply, TIMEOUT_HEADER } from './net/reply';
 import { avisoRapido } from './toast';
 
 /** A refusal of the server; `message` is its text for the person, `data` the whole reply. */
@@ -126,7 +126,7 @@ export async function fetchAsShown(path: string, init: RequestInit & { headers?:
 
 function sendRead(path: string, init: { headers: Record<string, string>; signal: AbortSignal }) {
   const preloaded = window.preloaded?.[path];
-  if (!preloaded) return readReply(fetchAsShown(path, init));
+  if (!preloaded) return readReply(fetchAsShown(path, { ...init, cache: ASK_SERVER }));
   delete window.preloaded?.[path];
   return new Promise<Reply>((resolve, reject) => {
     init.signal.addEventListener('abort', () => reject(init.signal.reason));

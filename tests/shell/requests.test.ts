@@ -1,5 +1,5 @@
 import { bundle } from '../support/bundle';
-import { expect, test, type Visitor } from '../support/fixtures';
+import { expect, publish, test, type Visitor } from '../support/fixtures';
 
 /** Opens a page that holds nothing but the request functions and `poll`. */
 async function openBarePage({ page }: Visitor) {
@@ -121,4 +121,15 @@ test('a form that changes something sends what was touched, and only once', asyn
   await page.getByRole('textbox').nth(2).fill('520');
   expect(await save()).toEqual({ cents: 52000 });
   expect(await save()).toEqual({});
+});
+
+test('whoever comes back to the app sees what is new, and not what the browser kept', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  await publish(beto, { body: 'Chegou ontem', city: 'todas' });
+  await ana.page.goto('/');
+  await expect(ana.page.getByText('Chegou ontem')).toBeVisible();
+  await ana.page.goto('/privacidade');
+  await publish(beto, { body: 'Acabou de chegar', city: 'todas' });
+  await ana.page.goBack();
+  await expect(ana.page.getByText('Acabou de chegar')).toBeVisible();
 });

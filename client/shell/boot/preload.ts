@@ -1,4 +1,4 @@
-import { PRELOAD_HEADER } from '../net/reply';
+import { ASK_SERVER, PRELOAD_HEADER } from '../net/reply';
 import { initialCity } from './initial-city';
 
 /** What the first screen of an address needs from the server, the most urgent first. The page's head requests it. */
@@ -8,4 +8,4 @@ export const preloadPaths = (path: string) => [
   '/api/cities',
 ];
 
-export const fetchPreload = (path: string) => fetch(path, { headers: { [PRELOAD_HEADER]: '1' } });
+export const fetchPreload = (path: string) => fetch(path, { cache: ASK_SERVER, headers: { [PRELOAD_HEADER]: '1' } });

@@ -6,6 +6,9 @@ export const PRELOAD_HEADER = 'vorale-primeira-tela';
 /** After how many milliseconds the page gives a request up. The service worker does, too: it would keep the connection, of which there are few. */
 export const TIMEOUT_HEADER = 'vorale-prazo';
 
+/** The `cache` of every read: while a page loads after going back, the browser would else answer from its cache, however old that is. */
+export const ASK_SERVER = 'no-cache';
+
 /** A response, read to its end; `data` is null where it held no JSON. */
 export interface Reply {
   status: number;
