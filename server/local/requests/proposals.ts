@@ -1,6 +1,7 @@
-import { and, eq, inArray, or, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, or, sql } from 'drizzle-orm';
 import type { PropostaServico } from '../../../client/local/records';
 import { fmtReais } from '../../../common/money';
+import { DAY_MS } from '../../../common/time';
 import { mayTalk } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -8,6 +9,9 @@ import { professionals } from '../schema';
 import { proposals, type ServiceRequest } from './schema';
 
 type Proposal = typeof proposals.$inferSelect;
+
+/** Nobody says when the work is done: after this long it is, or the customer has asked again. */
+export const WORK_MS = 30 * DAY_MS;
 
 /** By request, what professionals offer: the accepted one first, then as they came. */
 export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
@@ -22,8 +26,8 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
           proposals.request_id,
           requests.map(({ id }) => id),
         ),
-        // Whom somebody has chosen they go on seeing: else nothing says for whom they wait.
-        or(eq(proposals.status, 'aceita'), mayTalk(viewer.id, proposals.pro_sub)),
+        // Whom somebody has chosen they see until the work is done, also after a block: else nothing says for whom they wait.
+        or(and(eq(proposals.status, 'aceita'), gt(proposals.created_at, Date.now() - WORK_MS)), mayTalk(viewer.id, proposals.pro_sub)),
       ),
     )
     .orderBy(sql`${proposals.status} <> 'aceita'`, proposals.id)
