@@ -128,7 +128,7 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
   /** Without a way to the other end, the browser says so only after some 20 s. */
   async function reportLate() {
     await until('connectionstatechange', () => pc.connectionState === 'connected', CONNECT_TIMEOUT_MS);
-    if (!isClosed() && isDown()) onState?.('late');
+    if (!isClosed() && pc.connectionState !== 'connected') onState?.('late'); // also 'new': no pair of addresses that could be tried
   }
 
   async function recover() {
