@@ -100,8 +100,8 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
   await expectFile(notice);
   await expect(page.locator('#listaGravacoes')).toContainText('Piloto');
   await closeTab();
-  expect(readHead((await download(page, '#baixarInicio')).path).seconds).toBeGreaterThan(0);
-  await expect(page.locator('#baixarInicio')).toBeHidden();
+  for (const why of ['the first time', 'again, if that has failed'])
+    expect(readHead((await download(page, '#baixarInicio')).path).seconds, why).toBeGreaterThan(0);
 
   await openProgramme(page, 'Segundo');
   await page.locator('#permImagem').click();
@@ -120,6 +120,29 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
   await expectFile(notice);
   await expect(notice).toContainText('A sala foi encerrada ou expirou.');
   expect(readHead((await download(page, '#baixarInicio')).path).seconds).toBeGreaterThan(0);
+});
+
+test('whoever stops before a busy device has its first frame still gets a file', { tag: '@long' }, async ({ someone }) => {
+  const ana = await someone('Ana');
+  const { page } = ana;
+  await giveDevices(ana, DEVICES.Ana);
+  await openProgramme(page, 'Piloto');
+  await page.locator('#permImagem').click();
+  await page.evaluate(() => {
+    const { captureStream } = HTMLCanvasElement.prototype;
+    HTMLCanvasElement.prototype.captureStream = function (rate) {
+      const stage = captureStream.call(this, rate);
+      const late = new MediaStreamTrackGenerator({ kind: 'video' });
+      for (const track of stage.getVideoTracks())
+        setTimeout(() => new MediaStreamTrackProcessor({ track }).readable.pipeTo(late.writable).catch(() => {}), 11_000);
+      return new MediaStream([late]);
+    };
+  });
+  await page.locator('#gravar').click();
+  await page.waitForTimeout(6000);
+  await expect(page.locator('#tempo')).toHaveText('00:00');
+  await page.locator('#gravar').click();
+  await expectFile(page.locator('#avisoDir'));
 });
 
 test('a recording outlives a tab that crashes, until it is saved', async ({ someone }) => {

@@ -57,14 +57,14 @@ export function baixarAnterior() {
   return isNeeded;
 }
 
-/** The director's button stays for as long as there is a file; the one of the start screen only while it waits. */
+/** Both buttons stay after a download, which may have failed: no browser tells the page. */
 function desenharDownload() {
   if (!arquivo) return;
   const [director, start] = [must<HTMLButtonElement>('#baixar'), must<HTMLButtonElement>('#baixarInicio')];
   for (const button of [director, start]) button.textContent = `Baixar gravação (${arquivo.mb} MB)`;
   director.disabled = !arquivo.blob.size;
   director.hidden = false;
-  start.hidden = arquivo.isSaved;
+  start.hidden = !arquivo.blob.size;
 }
 
 export function wireFile() {

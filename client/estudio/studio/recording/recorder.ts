@@ -17,7 +17,7 @@ import { createVideoFile } from './webm';
 const FRAME_RATE = 30;
 const CHUNK_MS = 1000;
 const DEFAULT_MBPS = 5;
-/** A busy phone takes seconds for the first frame, and a recorder that is stopped before it leaves an empty file. */
+/** A busy phone takes seconds for the first frame, and a recorder that is stopped before it leaves an empty file: stopping waits. */
 const FIRST_FRAME_MS = 10_000;
 const SEM_ESPACO = 'Falta espaço neste aparelho. Termine a gravação e baixe-a logo.';
 const MIME_TYPES = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm', 'video/mp4'];
@@ -27,11 +27,11 @@ interface Gravacao {
   /** The room and the programme's name are gone when leaving has ended the recording. */
   codigo: string;
   titulo: string;
-  /** When the recorder last started or resumed, by `performance.now()`, and how much it had recorded by then. */
+  /** When the first data came or the recorder resumed, by `performance.now()`, and how much it had recorded by then. */
   inicio: number;
   acumulado: number;
   /** The file has its first frame. */
-  comecou: Promise<unknown>;
+  comecou: Promise<void>;
   /** Settles when the room knows of the recording, or cannot be told. */
   confirmada: Promise<unknown>;
   timer: number;
@@ -95,15 +95,18 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
     recorder,
     codigo,
     titulo,
-    inicio: performance.now(),
+    inicio: Infinity,
     acumulado: 0,
-    comecou: Promise.race([file.begun, wait(FIRST_FRAME_MS)]),
+    comecou: file.begun,
     confirmada: avisarSala(codigo, true).catch((error) => {
       if (gravacao === nova) avisar(`A gravação está rolando, mas a sala não confirmou: ${error.message}`);
     }),
     timer: window.setInterval(tiqueTempo, 1000),
   };
   gravacao = nova;
+  void file.begun.then(() => {
+    nova.inicio = performance.now();
+  });
   marcarGravando('gravando');
   recorder.ondataavailable = ({ data }) => data.size && file.add(data);
   recorder.onstop = async () => {
@@ -123,7 +126,7 @@ export function pararGravacao() {
   if (!gravacao) return;
   const { recorder, comecou, codigo, confirmada, timer } = gravacao;
   gravacao = null;
-  void comecou.then(() => recorder.state !== 'inactive' && recorder.stop());
+  void Promise.race([comecou, wait(FIRST_FRAME_MS)]).then(() => recorder.state !== 'inactive' && recorder.stop());
   window.clearInterval(timer);
   marcarGravando('pronto');
   // After the news of its start, or the room would believe that one. A room that was left needs none.
@@ -156,7 +159,7 @@ function marcarGravando(status: 'gravando' | 'pausado' | 'pronto') {
 }
 
 const duracao = ({ recorder, inicio, acumulado }: Gravacao) =>
-  acumulado + (recorder.state === 'recording' ? performance.now() - inicio : 0);
+  acumulado + (recorder.state === 'recording' ? Math.max(0, performance.now() - inicio) : 0);
 
 function tiqueTempo() {
   if (!gravacao) return;
