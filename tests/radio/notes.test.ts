@@ -54,7 +54,7 @@ test('a voice note without a channel: an idea, a recording, and its place in the
   await visitor.page.goto('/radio');
   await visitor.page.getByRole('tab', { name: 'Recados no Ar' }).click();
   await visitor.page.getByRole('button', { name: 'Gravar recado' }).click();
-  await expect(visitor.page.getByRole('dialog')).toContainText('Entre');
+  await expect(visitor.page.getByRole('dialog')).toContainText('Publique para a sua cidade');
   await expect(visitor.page.locator('#rna-recorder')).toBeHidden();
 
   const ana = await someone('Ana');
