@@ -225,15 +225,25 @@ function iconsOf(page: string, scripts: string[], metafile: Metafile) {
   return `<div class="sprite" hidden><svg>${sprite}</svg></div>`;
 }
 
+/** The pattern of each view's addresses, its mode, and all that its entry says besides. */
+const findViews = () =>
+  findByEnding('routes.ts').flatMap(({ in: routes }) => {
+    const views = readFileSync(routes, 'utf8').matchAll(/path: \/(.+)\/,((?:(?!path: )[\s\S])*?)\n {4}\}/g);
+    return Array.from(views, ([, path = '', open = '']) => ({ routes, path, open, mode: /mode: '(.+)'/.exec(open)?.[1] }));
+  });
+
 function writePage(metafile: Metafile, checkBrowser: string, head: string) {
   const main = `${out}/main.js`;
   const scripts = [main, ...importsOf(metafile.outputs, main)];
 
   // Another address than "/" opens another view: its first frame must not show the feed.
   const hideFeed = `if(location.pathname!=='/')document.getElementById('view-plaza').hidden=true`;
+  // Nor bars that go a moment later, when the router gives the body the classes of the view.
+  const modes = findViews().map(({ path, mode }) => mode && `[/${path}/,'${mode}']`);
+  const setMode = `for(const[path,mode]of[${modes.filter(Boolean)}])if(path.test(location.pathname))document.body.className+=' '+mode`;
   // With the scripts on the device the first frame has the posts. Without, as on a first visit or after an update, it does not wait for them.
   const showEarly = `{const show=()=>document.querySelector('[blocking]')?.removeAttribute('blocking');navigator.serviceWorker?.controller?setTimeout(show,1000):show()}`;
-  const first = `${hideFeed};${showEarly}`;
+  const first = `${hideFeed};${setMode};${showEarly}`;
   // Inside the page, because a browser asks one server for six things at a time, and this would be the seventh.
   const start = readFileSync(main, 'utf8').replaceAll('"./chunks/', '"/chunks/').trim();
 
@@ -269,14 +279,11 @@ function writePreloads({ outputs }: Metafile) {
     if (!file) throw new Error(`${source}: no built file for ${name}`);
     return file;
   };
-  const preloads = findByEnding('routes.ts').flatMap(({ in: routes }) => {
-    const views = readFileSync(routes, 'utf8').matchAll(/path: \/(.+)\/,((?:(?!path: )[\s\S])*?)\n {4}\}/g);
-    return Array.from(views, ([, path, open = '']) => {
-      const [, name] = /import\('(.+?)'\)/.exec(open) ?? [];
-      const files = name ? [findBuilt(routes, name)] : findModuleFiles(open, findBuilt);
-      const later = new Set(files.flatMap((file) => [file, ...importsOf(outputs, file)]).filter((file) => !first.includes(file)));
-      return [path, Array.from(later, (file) => `<${address(file)}>; rel=modulepreload; fetchpriority=low`).join(', ')];
-    });
+  const preloads = findViews().map(({ routes, path, open }) => {
+    const [, name] = /import\('(.+?)'\)/.exec(open) ?? [];
+    const files = name ? [findBuilt(routes, name)] : findModuleFiles(open, findBuilt);
+    const later = new Set(files.flatMap((file) => [file, ...importsOf(outputs, file)]).filter((file) => !first.includes(file)));
+    return [path, Array.from(later, (file) => `<${address(file)}>; rel=modulepreload; fetchpriority=low`).join(', ')];
   });
   writeFileSync(join(out, 'preloads.json'), JSON.stringify(preloads));
 }

@@ -18,7 +18,7 @@ export const conversations: Feature = {
       title: 'Grupo',
       path: /^\/grupos\/(?<id>\d+)/,
       nav: '/grupos',
-      mode: 'papo wide',
+      mode: 'papo wide alone',
       open: async (route) => (await import('./rooms')).showGrupoView(route),
     },
     {
@@ -34,7 +34,7 @@ export const conversations: Feature = {
       title: 'Conversa',
       path: /^\/devu-vave\/(?<id>\d+)/,
       nav: '/devu-vave',
-      mode: 'papo wide',
+      mode: 'papo wide alone',
       open: async (route) => (await import('./messages')).showConversaView(route),
     },
   ],

@@ -10,7 +10,7 @@ export const flash: Feature = {
       title: 'Rivir',
       path: /^\/(flash|reels)$/,
       nav: '/flash',
-      mode: 'flash-aberto wide',
+      mode: 'flash-aberto wide alone',
       open: async (route) => (await import('./reels')).showFlashView(route),
     },
     {
@@ -18,7 +18,7 @@ export const flash: Feature = {
       title: 'Zidar',
       path: /^\/(duelos?|debates)$/,
       nav: '/duelo',
-      mode: 'flash-aberto wide',
+      mode: 'flash-aberto wide alone',
       open: async (route) => (await import('./reels')).showDueloView(route),
     },
     {
@@ -26,7 +26,7 @@ export const flash: Feature = {
       title: 'Rivir Debate',
       path: /^\/(debate|flash-debate)$/,
       nav: '/flash',
-      mode: 'flash-aberto wide',
+      mode: 'flash-aberto wide alone',
       open: async (route) => (await import('./debates')).showDebateView(route),
     },
   ],

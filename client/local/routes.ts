@@ -36,7 +36,7 @@ export const local: Feature = {
       title: 'Portaria',
       path: /^\/portaria\/(?<id>\d+)$/,
       nav: '/eventos',
-      mode: 'portaria-mode',
+      mode: 'portaria-mode alone',
       forAnybody: true,
       open: async (route) => (await import('./tickets/door')).showPortariaView(route),
     },

@@ -30,7 +30,7 @@ export interface View {
   section?: string;
   /** The item of the menus that is marked. */
   nav: string;
-  /** Classes of the page's body while it is open. With `wide` it has the room of the right column, with `full` all that the menus leave. */
+  /** Classes of the page's body while it is open. With `wide` it has the room of the right column, with `full` all that the menus leave, with `alone` a phone's whole screen. */
   mode?: string;
   /** The same whoever is signed in: a session that arrives late does not open it again, under somebody's hands. */
   forAnybody?: boolean;
@@ -175,7 +175,8 @@ function show(view: View) {
 }
 
 function _limparModoBody() {
-  if (shown?.mode) document.body.classList.remove(...shown.mode.split(' '));
+  // Of all views, because the page's first script has set that of the address.
+  for (const { mode } of views) if (mode) document.body.classList.remove(...mode.split(' '));
 }
 
 function esconderTudo() {

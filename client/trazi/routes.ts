@@ -8,7 +8,7 @@ export const trazi: Feature = {
       title: 'Trazi',
       path: /^\/trazi$/,
       nav: '/trazi',
-      mode: 'trazi-page',
+      mode: 'trazi-page alone',
       open: async (route) => (await import('./customer/home')).initTraziHome(route),
     },
     {
@@ -16,7 +16,7 @@ export const trazi: Feature = {
       title: 'Corrida',
       path: /^\/(trazi\/corrida|corrida$)/,
       nav: '/trazi',
-      mode: 'trazi-page full',
+      mode: 'trazi-page full alone',
       open: async (route) => (await import('./customer/request')).initTraziCorridaTela(route),
     },
     {
@@ -24,7 +24,7 @@ export const trazi: Feature = {
       title: 'Pedido',
       path: /^\/((trazi\/)?pedido$|pedido\/(?<order>[^/]+))/,
       nav: '/trazi',
-      mode: 'trazi-page full',
+      mode: 'trazi-page full alone',
       open: async (route) => (await import('./customer/orders/tracking')).initTraziPedidoTela(route),
     },
     {
@@ -32,7 +32,7 @@ export const trazi: Feature = {
       title: 'Seus pedidos',
       path: /^\/(trazi\/)?pedidos$/,
       nav: '/trazi',
-      mode: 'trazi-page',
+      mode: 'trazi-page alone',
       open: async (route) => (await import('./customer/orders/history')).carregarTraziPedidos(route),
     },
     {
@@ -40,7 +40,7 @@ export const trazi: Feature = {
       title: 'Motorista',
       path: /^\/(trazi\/)?motorista$/,
       nav: '/motorista',
-      mode: 'trazi-panel wide',
+      mode: 'trazi-panel wide alone',
       async open(route) {
         if (!(await garantirScript('trazi'))) throw new TypeError('The panels did not load.');
         await window.traziMotoristaInit?.(route);
@@ -51,7 +51,7 @@ export const trazi: Feature = {
       title: 'Parceiro',
       path: /^\/(trazi\/)?parceiro$/,
       nav: '/parceiro',
-      mode: 'trazi-panel wide',
+      mode: 'trazi-panel wide alone',
       async open(route) {
         if (!(await garantirScript('trazi'))) throw new TypeError('The panels did not load.');
         await window.traziParceiroInit?.(route);

@@ -24,6 +24,22 @@ test('a view whose script cannot be fetched says so, and another try opens it', 
   await expect(page.getByText('A conexão está lenta')).toBeVisible();
 });
 
+test('a view that has a phone to itself has it while it loads, unless people may want to go on', async ({ guest }) => {
+  const { page } = await guest({ viewport: { width: 390, height: 844 } });
+  const bar = page.getByRole('banner');
+  await page.clock.install();
+  await page.route('**/chunks/request-*', () => {}); // a line on which it does not arrive
+  await page.goto('/corrida');
+  await expect(page.getByRole('heading', { name: 'Corrida' })).toBeVisible();
+  await expect(bar).toBeHidden();
+  await page.clock.fastForward(10_000);
+  await expect(bar).toBeVisible();
+
+  await page.route('**/chunks/*', (route) => route.abort());
+  await page.goto('/entrar');
+  await expect(page.getByText('Recarregue a página.')).toBeVisible();
+});
+
 test('a control whose script cannot be fetched says so, and a second tap reloads the page', async ({ guest }) => {
   const { page } = await guest();
   const script = '**/chunks/installer-*';

@@ -34,6 +34,7 @@ addEventListener(
   ({ target }) => {
     const page = document.querySelector('main');
     if (!page || !(target instanceof HTMLScriptElement)) return;
+    document.body.className = 'app'; // a view's mode may hide all this
     page.className = 'loading';
     page.textContent = 'Sem conexão com a Voralê. Recarregue a página.';
   },
