@@ -1,4 +1,8 @@
+import { DAY_MS } from '../../common/time';
+import { eraseSavedRecordings } from '../shell/device/unsent-files';
 import type { Feature } from '../shell/feature';
+
+const SAVED_RECORDING_MS = 3 * DAY_MS;
 
 export const estudio: Feature = {
   views: [
@@ -11,4 +15,5 @@ export const estudio: Feature = {
       open: async () => (await import('./view')).showStudio(),
     },
   ],
+  deferred: [() => eraseSavedRecordings(Date.now() - SAVED_RECORDING_MS)],
 };

@@ -41,5 +41,32 @@ test('notes, look and resolution stay on the device, until the account leaves it
 
   await page.goto('/');
   await page.getByRole('button', { name: 'Sair' }).click();
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('estudio-notas')).catch(() => '')).toBeNull();
+  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('noite');
+});
+
+test('another account of the device reads neither notes nor titles', async ({ someone, account }) => {
+  const [{ page, user }, beto] = [await someone('Ana'), await account('Beto')];
+  const [notes, titles] = [page.locator('#notasPrograma'), page.locator('#listaGravacoes')];
+  await page.goto('/estudio/');
+  await page.evaluate(
+    (recording) => {
+      localStorage.setItem('estudio-notas', 'segredo'); // as an earlier version stored them, for all
+      localStorage.setItem('estudio-gravacoes', JSON.stringify([recording]));
+    },
+    { titulo: 'Entrevista', em: Date.now() },
+  );
+  const expectOwn = async () => {
+    await page.reload();
+    await expect(titles).toContainText('Entrevista');
+    await expect(notes).toHaveValue('segredo');
+  };
+  await expectOwn();
+
+  await page.request.post('/api/auth/login', { data: { login: beto.user.email, senha: 'segredo123' } });
+  await page.reload();
+  await expect(titles).toContainText('Nenhuma gravação ainda');
+  await expect(notes).toHaveValue('');
+  await page.request.post('/api/auth/contas/trocar', { data: { sub: user.sub } });
+  await expectOwn();
 });

@@ -145,11 +145,18 @@ test('whoever stops before a busy device has its first frame still gets a file',
   await expectFile(page.locator('#avisoDir'));
 });
 
-test('a recording outlives a tab that crashes, until it is saved', async ({ someone }) => {
+test('a recording outlives a tab that crashes, and a download that may have failed', async ({ someone }) => {
   const ana = await someone('Ana');
   const { context } = ana;
   await giveDevices(ana, DEVICES.Ana);
-  const kept = (page: Page) => page.evaluate(async () => (await (await caches.open('vorale-envios')).keys()).length);
+  await context.addInitScript(() => {
+    if (!globalThis.Cache) return; // about:blank
+    const { put } = Cache.prototype; // on a slow disk
+    Cache.prototype.put = async function (...args) {
+      await new Promise((resolve) => setTimeout(resolve, 3000));
+      return put.apply(this, args);
+    };
+  });
   const crash = async (page: Page) => {
     const crashed = page.waitForEvent('crash');
     page.goto('chrome://crash').catch(() => {});
@@ -163,13 +170,22 @@ test('a recording outlives a tab that crashes, until it is saved', async ({ some
 
   await openProgramme(ana.page, 'Piloto');
   await ana.page.locator('#permImagem').click();
-  await startRecording(ana.page, 1);
-  await expect.poll(() => kept(ana.page), { timeout: 60_000 }).toBeGreaterThan(4);
+  await startRecording(ana.page, 12);
   const page = await crash(await crash(ana.page));
   const { name, path } = await download(page, '#baixarInicio');
   expect(name).toMatch(/^vorale-estudio-[A-Z0-9]{6}-/);
-  expect(readHead(path).seconds, 'it can be wound').toBeGreaterThan(2);
-  await expect.poll(() => kept(page)).toBe(0);
+  const { seconds } = readHead(path);
+  expect(seconds, 'it can be wound, and only the last seconds are missing').toBeGreaterThan(5);
+
+  const kept = () => page.evaluate(async () => (await (await caches.open('vorale-envios')).keys()).map(({ url }) => url));
+  await expect.poll(kept).toContainEqual(expect.stringMatching(/baixada$/));
+  await page.reload();
+  expect(readHead((await download(page, '#baixarInicio')).path).seconds).toBe(seconds);
+  await expect(page.locator('#aviso')).toBeEmpty();
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Sair', exact: true }).click();
+  await expect(page.getByRole('link', { name: 'Cadastre-se' }), 'without a question').toBeVisible();
+  expect(await kept()).toEqual([]);
 });
 
 test('a recording in the main page outlives a sign-out, here and in another tab', async ({ someone }) => {

@@ -4,7 +4,7 @@ export const UNSENT_FILES = 'vorale-envios';
 /** Where the browser forbids it, files last as long as the page. */
 export const openCache = () => caches.open(UNSENT_FILES).catch(() => undefined);
 
-/** Files that wait to be sent, and recordings that nobody has saved yet. */
+/** Files that wait to be sent, and recordings: until they are saved, and the last of them for some days more. */
 const FOLDERS = { file: '/envio/', recording: '/gravacao/' };
 export const folderOf = (sub: string | undefined, what: keyof typeof FOLDERS = 'file') => `${FOLDERS[what]}${sub}/`;
 
@@ -15,7 +15,37 @@ export async function findFiles(folder: string) {
 }
 
 export const hasUnsentFile = async () => (await findFiles(FOLDERS.file)).requests.length > 0;
-export const hasUnsavedRecording = async () => (await findFiles(FOLDERS.recording)).requests.length > 0;
+export const hasUnsavedRecording = async () => (await findRecordings()).some(({ isSaved }) => !isSaved);
+
+/** Lies among a recording's pieces once it was downloaded. */
+const SAVED_MARK = 'baixada';
+
+/** The recordings on this device, the oldest first: those of one account, or all. */
+export async function findRecordings(sub?: string) {
+  const { requests } = await findFiles(sub ? folderOf(sub, 'recording') : FOLDERS.recording);
+  const addresses = new Set(requests.map(({ url }) => new URL(url).pathname));
+  const folders = new Set(Array.from(addresses, (address) => address.slice(0, address.lastIndexOf('/') + 1)));
+  return Array.from(folders, (folder) => ({
+    folder,
+    startedAt: Number(folder.split('/').at(-2)),
+    isSaved: addresses.has(folder + SAVED_MARK),
+  })).sort((a, b) => a.startedAt - b.startedAt);
+}
+
+/** No browser says whether a download has succeeded, so the last one stays on the device for some days. */
+export async function markSaved(folder: string) {
+  await eraseSavedRecordings();
+  const cache = await openCache();
+  if (!(await cache?.match(`${folder}0`))) return; // its account has left the device
+  await cache?.put(folder + SAVED_MARK, new Response()).catch(() => eraseFolder(folder)); // a full disk
+}
+
+/** Erases the recordings that were downloaded, or those of them that began before a certain moment. */
+export async function eraseSavedRecordings(before = Infinity) {
+  const saved = (await findRecordings()).filter(({ isSaved, startedAt }) => isSaved && startedAt < before);
+  for (const { folder } of saved) await eraseFolder(folder);
+  return saved.length > 0;
+}
 
 /** Erases those of one account; without one, all. */
 export async function eraseFiles(sub?: string) {

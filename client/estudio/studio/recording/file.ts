@@ -2,8 +2,10 @@ import { blockReload } from '../../../shell/boot/reload-guard';
 import { videoEnding } from '../../../shell/device/record';
 import { saveFile } from '../../../shell/device/save';
 import { must } from '../../../shell/dom/query';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import type { Copia } from './copies';
 
-/** A finished recording. It lies in this page alone until somebody saves it. */
+/** A finished recording. */
 interface Arquivo {
   blob: Blob;
   /** Of the room in which it was recorded. */
@@ -14,19 +16,21 @@ interface Arquivo {
   isSaved: boolean;
   /** Lets the page reload and close again. */
   unblock(): void;
-  /** Erases the copy that outlives the page. */
-  apagarCopia(): unknown;
+  copia: Copia;
 }
 
 let arquivo: Arquivo | null = null;
 
+/** Makes `arquivo` of the copy of one that was downloaded earlier. */
+let lerAnterior: () => unknown = () => {};
+
 const megabytes = ({ size }: Blob) => (size / 1048576).toFixed(1);
 
 /** Puts a recording behind the download buttons, in place of the one before. */
-export function oferecerArquivo(blob: Blob, codigo: string, em: number, apagarCopia: () => unknown) {
+export function oferecerArquivo(blob: Blob, codigo: string, em: number, copia: Copia, isSaved = !blob.size) {
   baixarAnterior(); // it was finished only after this recording had begun
-  const unblock = blob.size ? blockReload('recording') : () => {};
-  arquivo = { blob, codigo, em, mb: megabytes(blob), isSaved: !blob.size, unblock, apagarCopia };
+  const unblock = isSaved ? () => {} : blockReload('recording');
+  arquivo = { blob, codigo, em, mb: megabytes(blob), isSaved, unblock, copia };
   desenharDownload();
   return arquivo.mb;
 }
@@ -34,17 +38,28 @@ export function oferecerArquivo(blob: Blob, codigo: string, em: number, apagarCo
 /** Whether this recording still waits to be saved. */
 export const isWaiting = (em: number) => arquivo?.em === em && !arquivo.isSaved;
 
-/** Whoever removes a recording from the library is not offered it again. Until the page closes, it can still be saved. */
-export const esquecerCopia = (em: number) => isWaiting(em) && arquivo?.apagarCopia();
+/** Offers a recording that was downloaded before this page was opened: the download may have failed. */
+export function oferecerDeNovo(ler: () => unknown) {
+  lerAnterior = ler;
+  if (!arquivo) must('#baixarInicio').hidden = false;
+}
 
-function baixar() {
-  if (!arquivo) return;
+/** Whoever removes a recording from the library is not offered it again. Until the page closes, it can still be saved. */
+export const esquecerCopia = (em: number) => arquivo?.em === em && arquivo.copia.apagar();
+
+async function baixar() {
+  if (!arquivo) await lerAnterior();
+  salvar();
+}
+
+function salvar() {
+  if (!arquivo?.blob.size) return; // nothing was recorded, or its copy has left the device meanwhile
   // By the clock of Greenwich, as "2026-07-18-22-05".
   const stamp = new Date().toISOString().slice(0, 16).replace(/[T:]/g, '-');
   saveFile(arquivo.blob, `vorale-estudio-${arquivo.codigo}-${stamp}.${videoEnding(arquivo.blob)}`);
   if (!arquivo.isSaved) {
     arquivo.unblock();
-    arquivo.apagarCopia();
+    arquivo.copia.marcarBaixada();
   }
   arquivo.isSaved = true;
   desenharDownload();
@@ -53,7 +68,7 @@ function baixar() {
 /** Saves a recording that another one is about to replace. True if there was one. */
 export function baixarAnterior() {
   const isNeeded = !!arquivo && !arquivo.isSaved;
-  if (isNeeded) baixar();
+  if (isNeeded) salvar();
   return isNeeded;
 }
 
@@ -68,5 +83,8 @@ function desenharDownload() {
 }
 
 export function wireFile() {
-  for (const id of ['#baixar', '#baixarInicio']) must(id).addEventListener('click', baixar);
+  for (const id of ['#baixar', '#baixarInicio']) {
+    const button = must<HTMLButtonElement>(id);
+    button.addEventListener('click', () => withBusyButton(button, baixar));
+  }
 }

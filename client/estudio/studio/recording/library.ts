@@ -3,6 +3,7 @@ import { deviceStorage } from '../../../shell/device/storage';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { icon } from '../../../shell/ui/icon';
+import { chaveDaConta, contaConhecida } from '../account';
 import { esquecerCopia, isWaiting } from './file';
 import './library.css';
 
@@ -19,12 +20,12 @@ interface GravacaoEstudio {
 }
 
 function lerGravacoes(): GravacaoEstudio[] {
-  const stored = deviceStorage.getJson<GravacaoEstudio[]>(CHAVE_GRAVACOES);
+  const stored = deviceStorage.getJson<GravacaoEstudio[]>(chaveDaConta(CHAVE_GRAVACOES));
   return Array.isArray(stored) ? stored : [];
 }
 
 /** Newest first. */
-const salvarGravacoes = (lista: GravacaoEstudio[]) => deviceStorage.setJson(CHAVE_GRAVACOES, lista.slice(0, MAX_ENTRIES));
+const salvarGravacoes = (lista: GravacaoEstudio[]) => deviceStorage.setJson(chaveDaConta(CHAVE_GRAVACOES), lista.slice(0, MAX_ENTRIES));
 
 export function registrarGravacao(titulo: string, em: number, mb: string) {
   salvarGravacoes([{ titulo: titulo || 'Gravação sem título', em, canais: 'Local', mb }, ...lerGravacoes()]);
@@ -86,5 +87,5 @@ export function wireLibrary() {
     if (row) mostrarDetalhe(Number(row.dataset.em));
   });
   must('#baixarInicio').addEventListener('click', () => detalhe().hidden || mostrarDetalhe(Number(detalhe().dataset.em)));
-  renderBiblioteca();
+  void contaConhecida.then(renderBiblioteca);
 }

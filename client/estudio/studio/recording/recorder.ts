@@ -2,15 +2,15 @@ import { blockReload, isAnyTabRecording } from '../../../shell/boot/reload-guard
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
 import { fmtRelogio } from '../../../shell/format';
-import type { User } from '../../../shell/records';
 import { withBusyButton } from '../../../shell/ui/busy-button';
+import { contaConhecida } from '../account';
 import { avisar, fixarAviso } from '../notice';
 import { api } from '../request';
 import { ajustes } from '../settings';
 import { garantirAudio, retomarAudio } from '../sound/mix';
 import { estado } from '../state';
-import { createCopies, findLost } from './copies';
-import { baixarAnterior, oferecerArquivo, wireFile } from './file';
+import { type Copia, createCopies, findKept } from './copies';
+import { baixarAnterior, oferecerArquivo, oferecerDeNovo, wireFile } from './file';
 import { registradaDesde, registrarGravacao, wireLibrary } from './library';
 import { createVideoFile } from './webm';
 
@@ -114,7 +114,7 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
     for (const track of recorder.stream.getVideoTracks()) track.stop(); // the sound goes on, for the next recording
     const blob = await file.finish();
     fixarAviso('espaco', '');
-    finalizarArquivo(blob, nova, copies.erase);
+    finalizarArquivo(blob, nova, copies);
     allowClosing();
   };
 }
@@ -166,9 +166,9 @@ function tiqueTempo() {
   must('#tempo').textContent = fmtRelogio(duracao(gravacao) / 1000);
 }
 
-function finalizarArquivo(blob: Blob, { codigo, titulo }: Gravacao, apagarCopia: () => unknown) {
+function finalizarArquivo(blob: Blob, { codigo, titulo }: Gravacao, copia: Copia) {
   const em = Date.now();
-  const mb = oferecerArquivo(blob, codigo, em, apagarCopia);
+  const mb = oferecerArquivo(blob, codigo, em, copia);
   if (blob.size) registrarGravacao(titulo, em, mb);
   const text = blob.size
     ? `Gravação pronta: ${mb} MB. Toque em "Baixar gravação" antes de fechar a aba.`
@@ -177,19 +177,29 @@ function finalizarArquivo(blob: Blob, { codigo, titulo }: Gravacao, apagarCopia:
   avisar(estado.papel ? text : `${must('#aviso').textContent} ${text}`.trim());
 }
 
-/** Offers a recording whose page was closed or has crashed before it was saved. */
+/** Offers a recording whose page was closed or has crashed before it was saved, or the last one that was downloaded. */
 async function recuperarGravacao() {
-  if (await isAnyTabRecording()) return; // it may be that one
-  const { user } = await api<{ user: User | null }>('/api/session');
-  const lost = user && (await findLost(user.sub));
-  if (!lost) return;
-  const { codigo, titulo, inicio, chunks, apagar } = lost;
-  const file = createVideoFile({ mimeType: '' });
-  for (const chunk of chunks) file.add(chunk);
-  const blob = await file.finish();
-  const em = registradaDesde(inicio) ?? Date.now();
-  const mb = oferecerArquivo(blob, codigo, em, apagar);
-  if (!registradaDesde(inicio)) registrarGravacao(titulo, em, mb);
+  const sub = await contaConhecida;
+  if (!sub || (await isAnyTabRecording())) return; // it may be that one
+  const kept = await findKept(sub);
+  if (!kept) return;
+  const { codigo, titulo, inicio, foiBaixada, copia, lerChunks } = kept;
+  const registrada = registradaDesde(inicio);
+  if (foiBaixada && !registrada) return copia.apagar(); // it was removed from the library since
+
+  async function oferecer() {
+    const file = createVideoFile({ mimeType: '' });
+    for (const chunk of await lerChunks()) file.add(chunk);
+    const blob = await file.finish();
+    const em = registrada ?? Date.now();
+    const mb = oferecerArquivo(blob, codigo, em, copia, foiBaixada);
+    if (!registrada) registrarGravacao(titulo, em, mb);
+    if (!blob.size) avisar('Esta gravação não está mais neste aparelho.');
+    return mb;
+  }
+
+  if (foiBaixada) return oferecerDeNovo(oferecer);
+  const mb = await oferecer();
   if (!estado.papel) avisar(`Uma gravação não foi salva antes de a página fechar: ${mb} MB. Toque em "Baixar gravação".`);
 }
 
