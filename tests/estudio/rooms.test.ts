@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
+import { startFlakyProxy } from '../support/flaky-proxy';
 import { openCameras, openMicrophones, watchMedia, withWebRtc } from '../support/sound';
 import { giveDevices } from './devices';
 import { expectMoving, openProgramme, slotOf } from './programme';
@@ -95,6 +96,23 @@ test('a guest who opens the link again takes over from the first tab, and the li
   await expectMoving(slotOf(ana.page, 'Beto'));
   await expect(ana.page.getByText('aguardando câmera')).toBeVisible(); // whose connection ends has left the stage
   await expect(light(second)).toHaveText('no estúdio');
+});
+
+test('a guest whose line was cut comes back to the stage', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
+  const network = await startFlakyProxy(ana, beto);
+  await beto.page.goto(await openProgramme(ana.page));
+  await expectMoving(slotOf(ana.page, 'Beto'));
+  await slotOf(ana.page, 'Beto').dblclick();
+
+  await network.cut();
+  await expect(ana.page.locator('#avisoDir')).toContainText('Não consegui falar com essa câmera.', { timeout: 60_000 });
+  await network.restore();
+  await expectMoving(slotOf(ana.page, 'Beto'));
+  await expect(ana.page.locator('#statusPalco')).toHaveText('Beto no ar');
+  await expect(beto.page.locator('#tallyCam')).toHaveText('você está no palco');
+  network.close();
 });
 
 test('the director’s phone is a camera of its own, and no further tab takes the picture that they record', async ({

@@ -5,7 +5,6 @@ import type { EventoEstudio, MembroEstudio } from '../../records';
 import { avisar, fixarAviso } from '../notice';
 import { api } from '../request';
 import { prepararAudio, soltarAudio } from '../sound/mix';
-import { tirarDoPalco } from '../stage/direction';
 import { esquecerMicrofones } from '../stage/microphones';
 import { garantirMonitor, temConvidado } from '../stage/monitor';
 import { mostrarSala } from '../stage/stage';
@@ -102,9 +101,7 @@ export function derrubar(sub: string) {
   connection.link.close();
   connection.video?.remove();
   soltarAudio(connection);
-  if (estado.papel !== 'diretor') return;
-  tirarDoPalco(sub);
-  esquecerMicrofones();
+  if (estado.papel === 'diretor') esquecerMicrofones();
 }
 
 export function derrubarTodas() {

@@ -1,6 +1,7 @@
 import { must } from '../../../shell/dom/query';
 import type { SalaEstudio } from '../../records';
 import { avisar } from '../notice';
+import { tirarDoPalco } from '../stage/direction';
 import { escolherFormato } from '../stage/format';
 import { liberarMonitor, temConvidado } from '../stage/monitor';
 import { mostrarSala } from '../stage/stage';
@@ -11,8 +12,11 @@ import { avisarConexoes, chamarDeNovo, derrubar, ligarCamera, publicarNoAr } fro
 export function sincronizarDiretor(recebida: SalaEstudio) {
   const membros = recebida.membros.map((one) => (one.papel === 'fonte' ? { ...one, sub: chaveDaCamera(one.sub) } : one));
   const sala = { ...recebida, membros };
+  const antes = estado.ultimaSala.membros;
   estado.ultimaSala = sala;
   const cameras = membros.filter(({ papel }) => papel === 'fonte');
+  // Whoever enters anew is in the lobby. A camera whose line was cut keeps its place on the stage.
+  for (const { sub, entrou } of cameras) if (antes.some((one) => one.sub === sub && one.entrou !== entrou)) tirarDoPalco(sub);
   for (const [sub, { entrou }] of [...estado.conexoes]) {
     const camera = cameras.find((member) => member.sub === sub);
     if (!camera) derrubar(sub);
