@@ -69,8 +69,12 @@ function showCard({ read, show }: ReturnType<typeof keepEdits>) {
   show(stored);
   showKm();
   showVisibility();
+  showPhoto(vovovoApp.photos[0]?.url);
+}
+
+function showPhoto(own?: string) {
   const { name, picture } = state.user ?? {};
-  changePicture(part<HTMLImageElement>('vovovo-cfg-foto-preview'), vovovoApp.photos[0]?.url || picture || gerarAvatar(name));
+  changePicture(part<HTMLImageElement>('vovovo-cfg-foto-preview'), own || picture || gerarAvatar(name));
 }
 
 function showKm() {
@@ -80,6 +84,7 @@ function showKm() {
 function initVovovoConfig() {
   const form = part<HTMLFormElement>('vovovo-cfg-form');
   edits = keepEdits(form, 'vovovo.cartao');
+  showPhoto(); // guests, too, see no broken picture
   part('vovovo-cfg-km').addEventListener('input', showKm);
   onSubmit(form, saveCard, showSavingFailure);
   part('vovovo-cfg-verificar').addEventListener('click', iniciarVerificacaoVovovo);
