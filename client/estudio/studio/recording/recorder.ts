@@ -58,7 +58,7 @@ async function iniciarGravacao() {
   const { codigo } = estado;
   if (!codigo || gravacao) return; // the room has ended meanwhile
 
-  const stream = capturarPalco(audio?.destino.stream);
+  const stream = capturarPalco(audio?.som);
   if (!stream) return avisar('Não consegui capturar o palco neste navegador.');
   try {
     const recorder = new MediaRecorder(stream, {

@@ -3,8 +3,10 @@ import { chaveDaCamera, estado, type FonteDeSom, fonteDe, subDaChave } from '../
 
 interface Graph {
   audioCtx: AudioContext;
-  /** Its stream is the programme's sound. */
-  destino: MediaStreamAudioDestinationNode;
+  /** The programme: what is connected here is heard in the file. */
+  destino: AudioNode;
+  /** What the file records. */
+  som: MediaStream;
   /** Silent. It reaches the speakers, without which the browser would not feed the analysers. */
   coletor: GainNode;
   /** What the director hears of effects and music. */
@@ -12,6 +14,8 @@ interface Graph {
 }
 
 const MONITOR_VOLUME = 0.3;
+/** A picture reaches the file through the stage and its capture, later than a sound: in Chromium by 0.13 to 0.25 s, more on a busy device. */
+const PICTURE_DELAY_S = 0.12;
 
 let graph: Graph | null = null;
 
@@ -23,12 +27,14 @@ export function garantirAudio(): Graph | null {
   const monitorAudio = new GainNode(audioCtx, { gain: MONITOR_VOLUME });
   coletor.connect(audioCtx.destination);
   monitorAudio.connect(audioCtx.destination);
-  const destino = audioCtx.createMediaStreamDestination();
+  const file = audioCtx.createMediaStreamDestination();
+  const destino = new DelayNode(audioCtx, { delayTime: PICTURE_DELAY_S });
+  destino.connect(file);
   // Where nothing sounds yet, a recorder would wait for the sound and write nothing at all.
   const silence = new ConstantSourceNode(audioCtx, { offset: 0 });
   silence.connect(destino);
   silence.start();
-  graph = { audioCtx, destino, coletor, monitorAudio };
+  graph = { audioCtx, destino, som: file.stream, coletor, monitorAudio };
   resumeWithFirstTap(audioCtx);
   return graph;
 }
