@@ -153,7 +153,7 @@ test('a recording outlives a tab that crashes, and a download that may have fail
     if (!globalThis.Cache) return; // about:blank
     const { put } = Cache.prototype; // on a slow disk
     Cache.prototype.put = async function (...args) {
-      await new Promise((resolve) => setTimeout(resolve, 3000));
+      await new Promise((resolve) => setTimeout(resolve, 4000));
       return put.apply(this, args);
     };
   });
@@ -170,12 +170,12 @@ test('a recording outlives a tab that crashes, and a download that may have fail
 
   await openProgramme(ana.page, 'Piloto');
   await ana.page.locator('#permImagem').click();
-  await startRecording(ana.page, 12);
+  await startRecording(ana.page, 16);
   const page = await crash(await crash(ana.page));
   const { name, path } = await download(page, '#baixarInicio');
   expect(name).toMatch(/^vorale-estudio-[A-Z0-9]{6}-/);
   const { seconds } = readHead(path);
-  expect(seconds, 'it can be wound, and only the last seconds are missing').toBeGreaterThan(5);
+  expect(seconds, 'it can be wound, and only the last seconds are missing').toBeGreaterThan(6);
 
   const kept = () => page.evaluate(async () => (await (await caches.open('vorale-envios')).keys()).map(({ url }) => url));
   await expect.poll(kept).toContainEqual(expect.stringMatching(/baixada$/));
