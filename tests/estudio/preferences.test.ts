@@ -45,6 +45,26 @@ test('notes, look and resolution stay on the device, until the account leaves it
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('noite');
 });
 
+test('notes are not replaced by what is typed before the page knows whose they are', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  const openNotes = async () => {
+    await openProgramme(page);
+    await page.getByRole('button', { name: 'Notas' }).click();
+    return page.getByRole('textbox', { name: 'Notas' });
+  };
+  await (await openNotes()).fill('roteiro de ontem');
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await context.route('**/api/session', (route) => held.then(() => route.continue()));
+  const notes = await openNotes();
+  await notes.press('a');
+  answer();
+  await expect(notes).toHaveValue('roteiro de ontem');
+  await notes.press('End');
+  await notes.press('!');
+  await expect(notes).toHaveValue('roteiro de ontem!');
+});
+
 test('another account of the device reads neither notes nor titles', async ({ someone, account }) => {
   const [{ page, user }, beto] = [await someone('Ana'), await account('Beto')];
   const [notes, titles] = [page.locator('#notasPrograma'), page.locator('#listaGravacoes')];

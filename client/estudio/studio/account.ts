@@ -29,6 +29,6 @@ export const contaConhecida = new Promise<string | null>((resolve) => {
 function adotar(key: string) {
   const stored = deviceStorage.get(key);
   if (stored === null) return;
+  deviceStorage.remove(key); // first, or a full storage has no room for it
   deviceStorage.set(chaveDaConta(key), stored);
-  deviceStorage.remove(key);
 }

@@ -18,7 +18,8 @@ function atualizarNotas() {
 /** The teleprompter lies over the stage on the director's screen alone: neither the file nor the cameras get it. */
 export function wireNotes() {
   void contaConhecida.then(() => {
-    field().value ||= deviceStorage.get(chaveDaConta(NOTES_KEY)) ?? '';
+    field().value = deviceStorage.get(chaveDaConta(NOTES_KEY)) ?? '';
+    field().readOnly = false; // what was typed before would replace them
     atualizarNotas();
   });
   field().addEventListener('input', () => {
