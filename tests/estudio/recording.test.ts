@@ -1,4 +1,5 @@
 import type { FrameLocator, Page } from '@playwright/test';
+import { DAY_MS } from '../../common/time';
 import { expect, test } from '../support/fixtures';
 import { withWebRtc } from '../support/sound';
 import { giveDevices } from './devices';
@@ -178,7 +179,7 @@ test('a recording outlives a tab that crashes, and a download that may have fail
   expect(seconds, 'it can be wound, and only the last seconds are missing').toBeGreaterThan(6);
 
   const kept = () => page.evaluate(async () => (await (await caches.open('vorale-envios')).keys()).map(({ url }) => url));
-  await expect.poll(kept).toContainEqual(expect.stringMatching(/baixada$/));
+  await expect.poll(kept).toContainEqual(expect.stringMatching(/baixada/));
   await page.reload();
   expect(readHead((await download(page, '#baixarInicio')).path).seconds).toBe(seconds);
   await expect(page.locator('#aviso')).toBeEmpty();
@@ -186,6 +187,31 @@ test('a recording outlives a tab that crashes, and a download that may have fail
   await page.getByRole('button', { name: 'Sair', exact: true }).click();
   await expect(page.getByRole('link', { name: 'Cadastre-se' }), 'without a question').toBeVisible();
   expect(await kept()).toEqual([]);
+});
+
+test('a recording that is saved days later stays as long as any other, beside the rest of an erased one', async ({ someone }) => {
+  const { page, user } = await someone('Ana');
+  const put = (daysAgo: number, piece: number) =>
+    page.evaluate(
+      async ([folder, piece]) => {
+        const headers = { 'X-About': encodeURIComponent(JSON.stringify({ codigo: 'ABC234', titulo: 'Piloto' })) };
+        await (await caches.open('vorale-envios')).put(folder + piece, new Response('chunk', { headers }));
+      },
+      [`/gravacao/${user.sub}/${Date.now() - daysAgo * DAY_MS}/`, piece] as const,
+    );
+  const kept = () => page.evaluate(async () => (await (await caches.open('vorale-envios')).keys()).map(({ url }) => url.split('/').at(-1)));
+  await page.goto('/api/session'); // no script of ours runs there
+  await put(6, 7);
+  await put(5, 0);
+  await page.goto('/estudio/');
+  await expect(page.locator('#aviso')).toContainText('Uma gravação não foi salva');
+  await download(page, '#baixarInicio');
+  await expect.poll(kept).toEqual(['0', expect.stringContaining('baixada')]);
+
+  await put(4, 7);
+  await page.goto('/');
+  await expect.poll(kept, 'the app has tidied up').not.toContain('7');
+  expect(await kept()).toContain('0');
 });
 
 test('a recording in the main page outlives a sign-out, here and in another tab', async ({ someone }) => {

@@ -2,7 +2,13 @@
 export const UNSENT_FILES = 'vorale-envios';
 
 /** Where the browser forbids it, files last as long as the page. */
-export const openCache = () => caches.open(UNSENT_FILES).catch(() => undefined);
+export async function openCache() {
+  try {
+    return await caches.open(UNSENT_FILES);
+  } catch {
+    return undefined;
+  }
+}
 
 /** Files that wait to be sent, and recordings: until they are saved, and the last of them for some days more. */
 const FOLDERS = { file: '/envio/', recording: '/gravacao/' };
@@ -15,21 +21,28 @@ export async function findFiles(folder: string) {
 }
 
 export const hasUnsentFile = async () => (await findFiles(FOLDERS.file)).requests.length > 0;
-export const hasUnsavedRecording = async () => (await findRecordings()).some(({ isSaved }) => !isSaved);
+/** Whether an account has one, or anybody. */
+export const hasUnsavedRecording = async (sub?: string) => (await findRecordings(sub)).some(({ savedAt }) => savedAt === Infinity);
 
-/** Lies among a recording's pieces once it was downloaded. */
+/** Lies among a recording's pieces once it was downloaded, with the moment behind it. */
 const SAVED_MARK = 'baixada';
 
 /** The recordings on this device, the oldest first: those of one account, or all. */
 export async function findRecordings(sub?: string) {
   const { requests } = await findFiles(sub ? folderOf(sub, 'recording') : FOLDERS.recording);
-  const addresses = new Set(requests.map(({ url }) => new URL(url).pathname));
-  const folders = new Set(Array.from(addresses, (address) => address.slice(0, address.lastIndexOf('/') + 1)));
-  return Array.from(folders, (folder) => ({
-    folder,
-    startedAt: Number(folder.split('/').at(-2)),
-    isSaved: addresses.has(folder + SAVED_MARK),
-  })).sort((a, b) => a.startedAt - b.startedAt);
+  const addresses = requests.map(({ url }) => new URL(url).pathname);
+  const folders = new Set(addresses.map((address) => address.slice(0, address.lastIndexOf('/') + 1)));
+  return Array.from(folders, (folder) => {
+    const mark = addresses.find((address) => address.startsWith(folder + SAVED_MARK));
+    // Without its first piece it is the rest of one that was being erased when the page closed.
+    const unmarked = addresses.includes(`${folder}0`) ? Infinity : 0;
+    return {
+      folder,
+      startedAt: Number(folder.split('/').at(-2)),
+      /** Infinity while it was not. */
+      savedAt: mark ? Number(mark.slice(folder.length + SAVED_MARK.length)) : unmarked,
+    };
+  }).sort((a, b) => a.startedAt - b.startedAt);
 }
 
 /** No browser says whether a download has succeeded, so the last one stays on the device for some days. */
@@ -37,12 +50,12 @@ export async function markSaved(folder: string) {
   await eraseSavedRecordings();
   const cache = await openCache();
   if (!(await cache?.match(`${folder}0`))) return; // its account has left the device
-  await cache?.put(folder + SAVED_MARK, new Response()).catch(() => eraseFolder(folder)); // a full disk
+  await cache?.put(folder + SAVED_MARK + Date.now(), new Response()).catch(() => eraseFolder(folder)); // a full disk
 }
 
-/** Erases the recordings that were downloaded, or those of them that began before a certain moment. */
+/** Erases the recordings that were downloaded, or those of them that were before a certain moment. */
 export async function eraseSavedRecordings(before = Infinity) {
-  const saved = (await findRecordings()).filter(({ isSaved, startedAt }) => isSaved && startedAt < before);
+  const saved = (await findRecordings()).filter(({ savedAt }) => savedAt < before);
   for (const { folder } of saved) await eraseFolder(folder);
   return saved.length > 0;
 }

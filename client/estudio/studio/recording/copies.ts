@@ -89,10 +89,10 @@ export function createCopies(sub: string | null, about: SobreGravacao, onFull: (
 /** The recording of an account that its next page offers: the oldest that nobody has saved, or else the last. Ask only while no tab records. */
 export async function findKept(sub: string): Promise<GravacaoGuardada | undefined> {
   const recordings = await findRecordings(sub);
-  const recording = recordings.find(({ isSaved }) => !isSaved) ?? recordings.at(-1);
+  const recording = recordings.find(({ savedAt }) => savedAt === Infinity) ?? recordings.at(-1);
   const cache = await openCache();
   if (!cache || !recording) return;
-  const { folder, startedAt, isSaved } = recording;
+  const { folder, startedAt, savedAt } = recording;
   const copia = { marcarBaixada: () => markSaved(folder), apagar: () => eraseFolder(folder) };
   const first = await cache.match(`${folder}0`);
   if (!first) return void copia.apagar();
@@ -105,5 +105,5 @@ export async function findKept(sub: string): Promise<GravacaoGuardada | undefine
     return chunks;
   }
 
-  return { ...sobre, inicio: startedAt, foiBaixada: isSaved, copia, lerChunks };
+  return { ...sobre, inicio: startedAt, foiBaixada: savedAt < Infinity, copia, lerChunks };
 }
