@@ -15,11 +15,11 @@ async function writeDraft(page: Page, text: string) {
   await page.goto('/feira');
 }
 
-test('disconnecting an account erases its drafts, also if the answer is lost, and leaves those of the others', async ({
+test('disconnecting an account asks for its unsaved recording, and erases its drafts alone, also if the answer is lost', async ({
   someone,
   account,
 }) => {
-  const { page } = await someone('Ana');
+  const { page, user } = await someone('Ana');
   const caio = await account('Caio');
   page.on('dialog', (dialog) => dialog.accept());
   await writeDraft(page, 'segredo da Ana');
@@ -30,7 +30,11 @@ test('disconnecting an account erases its drafts, also if the answer is lost, an
   await page.getByRole('button', { name: 'Contas conectadas' }).click();
   const row = page.getByRole('dialog').locator('.row').filter({ hasText: 'Ana' });
   await page.route('**/contas/desconectar', loseAnswer);
+  await page.evaluate(async (piece) => (await caches.open('vorale-envios')).put(piece, new Response()), `/gravacao/${user.sub}/1/0`);
   await row.getByRole('button', { name: 'Desconectar' }).click();
+  const question = page.getByRole('dialog', { name: 'Sair da conta agora?' });
+  await expect(question).toContainText('A gravação se perde.');
+  await question.getByRole('button', { name: 'Sair agora' }).click();
   await expect(row).toBeHidden();
   expect(await stored(page)).not.toContain('segredo da Ana');
   expect(await stored(page)).toContain('recado do Caio');

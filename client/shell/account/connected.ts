@@ -1,6 +1,6 @@
 import type { ContaConectada, User } from '../records';
 import './connected.css';
-import { confirmAccountChange } from '../boot/reload';
+import { confirmAccountChange, confirmDisconnecting } from '../boot/reload';
 import { acceptLoss } from '../boot/reload-guard';
 import { eraseAccountData } from '../device/draft';
 import { deviceStorage } from '../device/storage';
@@ -124,7 +124,7 @@ async function desconectarConta(sub: string) {
   const { nome, atual } = contasConectadasCache.find((conta) => conta.sub === sub) ?? {};
   const name = nome || 'esta conta';
   if (!confirm(`Desconectar ${name} deste aparelho? Para voltar, será preciso entrar com a senha dela.`)) return;
-  if (atual && !(await confirmAccountChange())) return;
+  if (!(await confirmDisconnecting(sub, atual))) return;
   deviceStorage.set(LEAVING_KEY, sub);
   const reply = await changeAccount('desconectar', sub, 'Não foi possível desconectar.');
   if (!reply) return;

@@ -25,6 +25,10 @@ const confirmLeaving = (activity: Activity) => confirmLoss(activity, 'Sair da co
 /** Asks before the account leaves while a tab records: all tabs are loaded anew after that. */
 export const confirmAccountChange = async () => !(await isAnyTabRecording()) || confirmLeaving('recording');
 
+/** The same before one of several accounts is disconnected, whose unsaved recordings are erased then. */
+export const confirmDisconnecting = async (sub: string, isCurrent = false) =>
+  !((isCurrent && (await isAnyTabRecording())) || (await hasUnsavedRecording(sub))) || confirmLeaving('recording');
+
 /** The same before everybody leaves the device, whose drafts and unsaved recordings are erased then. */
 export const confirmSignOut = async () =>
   (!((await isAnyTabRecording()) || (await hasUnsavedRecording())) || (await confirmLeaving('recording'))) &&
