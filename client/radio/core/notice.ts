@@ -2,29 +2,17 @@ import { $ } from '../../shell/dom/query';
 
 const NOTICE_MS = 6000;
 let timer = 0;
-/** What stays true for longer: it comes back after what is said meanwhile. */
-let lasting = '';
 
 /** Shows a text in the radio's message line for six seconds. */
 export function aviso(text: string) {
-  show(text);
-  timer = window.setTimeout(() => retirarAviso(text), NOTICE_MS);
-}
-
-/** Shows one until `retirarAviso`. */
-export function holdNotice(text: string) {
-  lasting = text;
-  show(text);
-}
-
-function show(text: string) {
-  window.clearTimeout(timer);
   const line = $('#radio-msg');
   if (!line) return console.warn('[radio]', text);
   line.textContent = text;
   line.hidden = false;
   line.hidePopover();
   line.showPopover(); // again each time, so that it lies over a sheet that was opened meanwhile
+  window.clearTimeout(timer);
+  timer = window.setTimeout(() => retirarAviso(text), NOTICE_MS);
 }
 
 /** The dot "canal movimentado" beside the radio's name: in the menu, and on a phone in the bottom bar. */
@@ -34,10 +22,8 @@ export function showDot(shown: boolean) {
 
 /** Takes a notice back that is no longer true. */
 export function retirarAviso(text: string) {
-  if (lasting === text) lasting = '';
   const line = $('#radio-msg');
   if (line?.textContent !== text) return;
-  if (lasting) return show(lasting);
   line.hidePopover(); // an open one would keep the app from showing anything by itself
   line.hidden = true;
 }

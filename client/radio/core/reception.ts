@@ -1,12 +1,13 @@
 import { isMicrophoneOpen, onMicrophone } from '../../shell/device/capture';
 import { pausePlayer } from '../../shell/device/playback';
+import { $ } from '../../shell/dom/query';
 import { createPeerLink, type PeerLink } from '../../shell/rtc/peer-link';
 import { audioPara } from '../../shell/rtc/remote-audio';
 import { peerSignalOf } from '../../shell/rtc/signal-words';
 import { aplicarVolume } from '../panel/volume';
 import { estado } from '../state';
 import { atualizarMediaSession } from './media-session';
-import { aviso, holdNotice, retirarAviso } from './notice';
+import { aviso, retirarAviso } from './notice';
 import { type EventoConexao, relayTo } from './signalling';
 
 /** The end of somebody's turn is announced before their last word has been played. */
@@ -29,7 +30,7 @@ let voice: Voice | undefined;
 export function sincronizarVoz() {
   const { falanteSub, desde = 0 } = estado.sala ?? {};
   const wanted = falanteSub && falanteSub !== estado.sub && !isMicrophoneOpen() ? { sub: falanteSub, desde } : undefined;
-  if (!wanted) retirarAviso(NO_SOUND);
+  if (!wanted) setUnheard(false);
   if (wanted?.sub === voice?.sub && wanted?.desde === voice?.desde) return;
   const { lifetime } = voice ?? {};
   if (lifetime) window.setTimeout(() => lifetime.abort(), isMicrophoneOpen() ? 0 : LAST_WORD_MS);
@@ -42,7 +43,16 @@ onMicrophone(sincronizarVoz);
 /** Silence, at once: the member has left the channel. */
 export function fecharPeers() {
   closeVoice();
-  retirarAviso(NO_SOUND);
+  setUnheard(false);
+}
+
+/** The display says it for as long as it lasts: there it covers nothing. */
+function setUnheard(isUnheard: boolean) {
+  const line = $('#radio-sem-som');
+  if (line?.hidden === !isUnheard) return;
+  if (line) line.hidden = !isUnheard;
+  if (isUnheard) aviso(NO_SOUND);
+  else retirarAviso(NO_SOUND);
 }
 
 function closeVoice() {
@@ -62,8 +72,7 @@ function ouvirFalante({ sub, desde }: { sub: string; desde: number }): Voice {
     onTrack: (stream) => play(audio, stream),
     onState(state) {
       if (voice?.lifetime !== lifetime) return; // the last word of a turn that is over
-      if (state === 'connected') retirarAviso(NO_SOUND);
-      else holdNotice(NO_SOUND);
+      setUnheard(state !== 'connected');
       if (state === 'failed') retryLater(lifetime.signal);
     },
   });
