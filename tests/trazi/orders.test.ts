@@ -190,7 +190,7 @@ test.describe('ordered for later', () => {
 
   test('couriers are called when the time comes, not for ever, and the order outlives its accounts', async ({ town, changeTown }) => {
     const [store, ana, courier, other] = [await signUp(town), await signUp(town), await signUp(town), await signUp(town)];
-    await changeTown(OPEN_STORE);
+    await changeTown(`${OPEN_STORE} UPDATE accounts SET official = 1 WHERE rowid = 1;`); // or the network has no voice
     const { get, post } = await callsTo(town.url);
     const soon = { ...order, scheduledAt: Date.now() + 1000 * (NOTICE_S - 300) };
     expect((await post(ana, 'trazi/orders', soon)).error).toMatch(/35 minutos de antecedência/);
@@ -203,6 +203,10 @@ test.describe('ordered for later', () => {
 
     const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
     await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar', ...(await track()).pontoLoja });
+    expect(await track()).toMatchObject({ statusInterno: 'a_caminho' });
+    await changeTown('UPDATE deliveries SET next_wave_at = 1');
+    const newestNotice = async () => (await get('notifications', courier)).notifications[0]?.text;
+    await expect.poll(newestNotice, 'who may have forgotten to say so').toMatch(/^Já está com o pedido/);
     expect(await track()).toMatchObject({ statusInterno: 'a_caminho' });
     await changeTown('UPDATE deliveries SET next_wave_at = 1');
     await expect.poll(async () => (await track()).statusInterno, 'a courier who does not come').toBe('preparando');

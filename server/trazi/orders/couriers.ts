@@ -113,9 +113,9 @@ const mayCarry = (courier: SQLWrapper | string, order: SQLWrapper, customer: SQL
   sql`(${courier} is not ${customer} and ${courier} is not ${owner} and ${mayTalk(courier, customer, UNNAMED)} and ${mayTalk(courier, owner)}
     and not exists (select 1 from ${courierCalls} c where c.delivery_id = ${order} and c.courier_sub = ${courier} and c.never_came))`;
 
-/** Their order goes to others first. */
+/** Should it be released, their order goes to others first. False where that is known already. */
 export const passOver = (courier_sub: string, { id }: Delivery) =>
-  db.insert(courierCalls).values({ delivery_id: id, courier_sub, wave: 0, never_came: true }).run();
+  !!db.insert(courierCalls).values({ delivery_id: id, courier_sub, wave: 0, never_came: true }).onConflictDoNothing().run().changes;
 
 /** The same for an order at hand. */
 export const mayTakeOrder = (courier: string, { id, client_sub }: Delivery, { owner_sub }: PartnerStore) =>

@@ -242,8 +242,9 @@ export function takeOrder(me: Account, code: string, sent: Point | null) {
   tell('comercio', taken, me, pickup_cents > 0 ? words`${text}. ${addition}` : text);
 }
 
-/** How long a courier who has accepted may take to collect the food before others are called. */
-const COLLECT_WITHIN_MS = 45 * MINUTE_MS;
+/** How long a courier who has accepted may take to collect the food before they are asked about it, and then before others are called. */
+const COLLECT_WITHIN_MS = 35 * MINUTE_MS;
+const ANSWER_WITHIN_MS = 10 * MINUTE_MS;
 /** Whoever was so near at last may be waiting for the kitchen, and has as long again. */
 const AT_THE_STORE_KM = 0.3;
 
@@ -389,10 +390,18 @@ export function settleDeadlines() {
 /** The food gets cold, and neither the customer nor the store could call anybody else. */
 function replaceCourier(found: StoreOrder) {
   const { code, courier_sub, next_wave_at, courier_lat: lat, courier_lng: lng } = found.order;
+  // They may have it, and have forgotten to say so.
+  if (courier_sub && passOver(courier_sub, found.order)) {
+    db.update(deliveries)
+      .set({ next_wave_at: Date.now() + ANSWER_WITHIN_MS })
+      .where(eq(deliveries.id, found.order.id))
+      .run();
+    const question = words`Já está com o pedido ${codeWords(code)}? Toque em “Retirei no comércio”, ou ele pode passar para outros entregadores`;
+    return tell('entregador', found, NETWORK, question);
+  }
   const isAtStore = lat !== null && lng !== null && distanceKm({ lat, lng }, found.store) < AT_THE_STORE_KM;
   if (isAtStore && Date.now() < (next_wave_at ?? 0) + COLLECT_WITHIN_MS) return;
   releaseOrder(found, NETWORK);
-  if (courier_sub) passOver(courier_sub, found.order);
   tell('entregador', found, NETWORK, words`O pedido ${codeWords(code)} não foi retirado a tempo e passou para outros entregadores`);
 }
 

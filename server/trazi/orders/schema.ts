@@ -99,7 +99,7 @@ export const courierCalls = sqliteTable(
     courier_sub: accountRef(),
     wave: integer().notNull(),
     called_at: createdAt(),
-    /** They had accepted it, and it goes to others first. */
+    /** They had accepted it and let it wait: without them, it goes to others first. */
     never_came: bool(),
   },
   (t) => [primaryKey({ columns: [t.delivery_id, t.courier_sub] }), index('courier_calls_courier').on(t.courier_sub)],
