@@ -168,6 +168,7 @@ test('nobody raises themselves or leaves the town without an administrator, and 
     await expect(role).toHaveValue(cargo);
   }
   await page.getByRole('row', { name: 'Otávio Lins' }).getByRole('button', { name: 'Nova senha' }).click();
+  await page.getByRole('button', { name: 'Salvar senha' }).click(); // without one it goes on asking
   await page.getByRole('textbox', { name: 'Nova senha' }).fill(' nova com espaço ');
   await page.getByRole('button', { name: 'Salvar senha' }).click();
   await expect(page.getByRole('status')).toHaveText('Senha trocada.');

@@ -44,7 +44,8 @@ const pendingTable = (items: AnuncioPendente[]) =>
   );
 
 async function approve(id: string) {
-  const typed = await pedirValor('Aprovar anúncio', reais(PRECOS.anuncioPago), 'Valor recebido pelo anúncio (R$):', 'Aprovar');
+  const field = html`inputmode="decimal" autocomplete="off" pattern="[\\d.,]*"`;
+  const typed = await pedirValor('Aprovar anúncio', reais(PRECOS.anuncioPago), 'Valor recebido pelo anúncio (R$):', 'Aprovar', field);
   if (typed === null) return;
   const days = PRECOS.diasAnuncioPago || DEFAULT_DAYS;
   await api(`/api/admin/market/${id}/approve`, { method: 'POST', body: { days, amount: requireCents(typed) } });

@@ -20,13 +20,16 @@ export function folhaAdmin(title: string, body: Markup): Promise<string | null> 
   return new Promise((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue === 'sim' ? answer() : null)));
 }
 
-/** Asks for one text, which may be empty; null when the sheet was dismissed. A password comes as it was typed. */
-export const pedirValor = (title: string, value = '', desc = '', confirm = 'Confirmar', type: 'text' | 'password' = 'text') =>
+/**
+ * Asks for one text; null when the sheet was dismissed. It may be empty, unless the attributes in `field` say otherwise: until it is as
+ * they want it, the sheet stays. A password comes as it was typed.
+ */
+export const pedirValor = (title: string, value = '', desc = '', confirm = 'Confirmar', field = html`autocomplete="off"`) =>
   folhaAdmin(
     title,
     html`
       ${desc && html`<p class="meta">${desc}</p>`}
-      <p class="field"><input type="${type}" value="${value}" maxlength="500" aria-label="${title}" autocomplete="${type === 'password' ? 'new-password' : 'off'}"></p>
+      <p class="field"><input value="${value}" maxlength="500" aria-label="${title}" ${field}></p>
       <div class="buttons"><button class="btn" value="sim">${confirm}</button><button class="btn quiet" value="">Cancelar</button></div>`,
   );
 

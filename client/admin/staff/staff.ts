@@ -102,7 +102,8 @@ onAction('data-equipe-toggle', async (sub, { dataset }) => {
 
 onAction('data-equipe-senha', async (sub, { dataset }) => {
   const desc = `Nova senha para ${dataset.nome || 'esta conta'} — mínimo de 8 caracteres. Ela vale para entrar no site e no painel.`;
-  const senha = await pedirValor('Nova senha', '', desc, 'Salvar senha', 'password');
+  const field = html`type="password" autocomplete="new-password" required minlength="8"`;
+  const senha = await pedirValor('Nova senha', '', desc, 'Salvar senha', field);
   if (senha === null) return;
   await changeMember(sub, { senha });
   toast('Senha trocada.');

@@ -43,8 +43,10 @@ test('an organiser makes a batch, issues tickets, hands one on, refunds one, and
   await row(codes[0]).getByRole('button', { name: 'Mais opções' }).click();
   await row(codes[0]).getByRole('button', { name: 'transferir' }).click();
   const question = ana.page.getByRole('dialog', { name: `Transferir ${codes[0]}` });
-  await question.getByLabel('Para o @usuario').fill(beto.user.username ?? '');
   await question.getByLabel('Nome no ingresso').fill('Beto');
+  await question.getByLabel('Para o @usuario').fill('quem-nao-existe');
+  await question.getByRole('button', { name: 'Transferir' }).click();
+  await question.getByLabel('Para o @usuario').fill(beto.user.username ?? '');
   await question.getByRole('button', { name: 'Transferir' }).click();
   await expect(row('Beto')).toContainText('na conta do portador');
   await row(codes[1]).getByRole('button', { name: 'Mais opções' }).click();

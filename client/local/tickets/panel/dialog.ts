@@ -18,15 +18,17 @@ interface Dialogo {
   titulo: string;
   dica?: string;
   campos: Campo[];
-  confirmar?: string;
+  confirmar: string;
+  /** Does it with what was typed, by name, and gives whether it is done. What was refused can be mended: the question stays until then. */
+  agir(valores: Record<string, string>, button: HTMLButtonElement): Promise<boolean>;
 }
 
-/** Asks for a few values over the open sheet, which stays: gives them by name, or null when the person thinks better of it. */
-export function tkDialogo({ titulo, dica = '', campos, confirmar = 'Confirmar' }: Dialogo): Promise<Record<string, string> | null> {
+/** Asks for a few values over the open sheet, which stays, and gives whether it was done. */
+export function tkDialogo({ titulo, dica = '', campos, confirmar, agir }: Dialogo): Promise<boolean> {
   const dialog = element<HTMLDialogElement>(html`
     <dialog class="sheet" closedby="any" aria-label="${titulo}">
       <div class="sheet-head"><h2>${titulo}</h2></div>
-      <form class="ask-text" method="dialog">
+      <form class="ask-text">
         ${dica && html`<p class="meta">${dica}</p>`}
         ${campos.map(
           ({ name, label, type = 'text', value, placeholder }, i) => html`
@@ -35,15 +37,22 @@ export function tkDialogo({ titulo, dica = '', campos, confirmar = 'Confirmar' }
               <input id="tk-${name}" name="${name}" type="${type}" value="${value}" placeholder="${placeholder}" autocomplete="off" ${i === 0 && html`autofocus`}>
             </p>`,
         )}
-        <div class="buttons answers"><button type="button" class="btn quiet">Cancelar</button><button class="btn" value="confirm">${confirmar}</button></div>
+        <div class="buttons answers"><button type="button" class="btn quiet">Cancelar</button><button class="btn">${confirmar}</button></div>
       </form>
     </dialog>`);
   document.body.append(dialog);
   showSheet(dialog);
   must('[type=button]', dialog).addEventListener('click', () => dialog.close());
+  let done = Promise.resolve(false);
+  const form = must<HTMLFormElement>('form', dialog);
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault();
+    done = agir(formValues(form), event.submitter as HTMLButtonElement);
+    if (await done) dialog.close();
+  });
   return new Promise((resolve) =>
     dialog.addEventListener('close', () => {
-      resolve(dialog.returnValue ? formValues(must<HTMLFormElement>('form', dialog)) : null);
+      resolve(done); // which may still be on its way
       dialog.remove();
     }),
   );

@@ -97,8 +97,8 @@ function ticketRow(ticket: IngressoEmitido) {
 
 /** What can be done with a ticket that is still valid. False when the person thought better of it. */
 const actions: Record<string, (ticket: IngressoEmitido, button: HTMLButtonElement, path: string) => Promise<boolean>> = {
-  async transfer({ code, buyer_name }, button) {
-    const answer = await tkDialogo({
+  transfer: ({ code, buyer_name }) =>
+    tkDialogo({
       titulo: `Transferir ${code}`,
       dica: 'Informe o @usuario de quem recebe (ele guarda o ingresso na conta) e/ou o nome que vai no ingresso.',
       campos: [
@@ -106,25 +106,23 @@ const actions: Record<string, (ticket: IngressoEmitido, button: HTMLButtonElemen
         { name: 'buyerName', label: 'Nome no ingresso', value: buyer_name },
       ],
       confirmar: 'Transferir',
-    });
-    if (!answer) return false;
-    const transfer = () => post(`/api/tickets/${code}/transfer`, { holderUsername: answer.username, buyerName: answer.buyerName });
-    // Only another account's ticket gets a new link.
-    const done = answer.username ? 'Ingresso transferido.' : 'Nome mudado. Quem já tem o link continua com o ingresso.';
-    return tkAgir(button, transfer, done, 'Não foi possível transferir.');
-  },
+      agir({ username, buyerName }, button) {
+        const transfer = () => post(`/api/tickets/${code}/transfer`, { holderUsername: username, buyerName });
+        // Only another account's ticket gets a new link.
+        const done = username ? 'Ingresso transferido.' : 'Nome mudado. Quem já tem o link continua com o ingresso.';
+        return tkAgir(button, transfer, done, 'Não foi possível transferir.');
+      },
+    }),
   async cancel({ id, code }, button, path) {
     if (!window.confirm(`Cancelar o ingresso ${code}?`)) return false;
     return tkAgir(button, () => post(`${path}/tickets/${id}/cancel`, {}), 'Ingresso cancelado.');
   },
-  async refund({ id, code }, button, path) {
-    const answer = await tkDialogo({
+  refund: ({ id, code }, _, path) =>
+    tkDialogo({
       titulo: `Reembolsar ${code}`,
       dica: 'O ingresso é invalidado e não vale mais na portaria.',
       campos: [{ name: 'note', label: 'Motivo (opcional)' }],
       confirmar: 'Marcar reembolso',
-    });
-    if (!answer) return false;
-    return tkAgir(button, () => post(`${path}/tickets/${id}/refund`, { note: answer.note }), 'Reembolso registrado.');
-  },
+      agir: ({ note }, button) => tkAgir(button, () => post(`${path}/tickets/${id}/refund`, { note }), 'Reembolso registrado.'),
+    }),
 };

@@ -29,19 +29,22 @@ export function showSettings(panel: Panel) {
   }
 }
 
-async function cloneEvent({ path, close }: Panel, button: HTMLButtonElement) {
+async function cloneEvent({ path, close }: Panel) {
   const nextWeek = Math.floor((serverNow() + WEEK_MS) / HOUR_MS) * HOUR_MS;
-  const answer = await tkDialogo({
+  const isCloned = await tkDialogo({
     titulo: 'Clonar evento',
     dica: 'A nova data precisa ser no futuro. Os ingressos emitidos não são copiados.',
     campos: [{ name: 'startsAt', label: 'Nova data e hora', type: 'datetime-local', value: dateTimeValue(nextWeek) }],
     confirmar: 'Clonar',
+    async agir(typed, button) {
+      const startsAt = new Date(typed.startsAt ?? '').getTime();
+      const clone = () => postOnce(`${path}/clone`, { startsAt });
+      if (startsAt > serverNow()) return tkAgir(button, clone, 'Evento clonado. Ele já está na Zazur.', 'Erro ao clonar.');
+      avisoRapido('Escolha uma data futura.');
+      return false;
+    },
   });
-  if (!answer) return;
-  const startsAt = new Date(answer.startsAt ?? '').getTime();
-  if (!(startsAt > serverNow())) return avisoRapido('Escolha uma data futura.');
-  const clone = () => postOnce(`${path}/clone`, { startsAt });
-  if (!(await tkAgir(button, clone, 'Evento clonado. Ele já está na Zazur.', 'Erro ao clonar.'))) return;
+  if (!isCloned) return;
   close();
   await reopenView();
 }
