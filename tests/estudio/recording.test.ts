@@ -189,7 +189,7 @@ test('a recording outlives a tab that crashes, and a download that may have fail
   expect(await kept()).toEqual([]);
 });
 
-test('a recording that is saved days later stays as long as any other, beside the rest of an erased one', async ({ someone }) => {
+test('a recording that is saved days later still stays for a while, or until it is removed from the list', async ({ someone }) => {
   const { page, user } = await someone('Ana');
   const put = (daysAgo: number, piece: number) =>
     page.evaluate(
@@ -212,6 +212,16 @@ test('a recording that is saved days later stays as long as any other, beside th
   await page.goto('/');
   await expect.poll(kept, 'the app has tidied up').not.toContain('7');
   expect(await kept()).toContain('0');
+
+  await page.evaluate(() => localStorage.clear()); // as a killed browser forgets the last minute of it
+  await page.goto('/estudio/');
+  await download(page, '#baixarInicio');
+  await page.reload();
+  await expect(page.locator('#baixarInicio')).toBeVisible();
+  await page.getByRole('button', { name: 'Piloto' }).click();
+  await page.getByRole('button', { name: 'Remover' }).click();
+  await expect.poll(kept).toEqual([]);
+  await expect(page.locator('#baixarInicio')).toBeHidden();
 });
 
 test('a recording in the main page outlives a sign-out, here and in another tab', async ({ someone }) => {

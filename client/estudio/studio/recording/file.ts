@@ -21,8 +21,8 @@ interface Arquivo {
 
 let arquivo: Arquivo | null = null;
 
-/** Makes `arquivo` of the copy of one that was downloaded earlier. */
-let lerAnterior: () => unknown = () => {};
+/** One that was downloaded before this page was opened: `ler` makes `arquivo` of its copy. */
+let anterior: (Pick<Arquivo, 'em' | 'copia'> & { ler(): unknown }) | undefined;
 
 const megabytes = ({ size }: Blob) => (size / 1048576).toFixed(1);
 
@@ -39,16 +39,21 @@ export function oferecerArquivo(blob: Blob, codigo: string, em: number, copia: C
 export const isWaiting = (em: number) => arquivo?.em === em && !arquivo.isSaved;
 
 /** Offers a recording that was downloaded before this page was opened: the download may have failed. */
-export function oferecerDeNovo(ler: () => unknown) {
-  lerAnterior = ler;
+export function oferecerDeNovo(baixada: typeof anterior) {
+  anterior = baixada;
   if (!arquivo) must('#baixarInicio').hidden = false;
 }
 
-/** Whoever removes a recording from the library is not offered it again. Until the page closes, it can still be saved. */
-export const esquecerCopia = (em: number) => arquivo?.em === em && arquivo.copia.apagar();
+/** Whoever removes a recording from the library is not offered it again. If this page has read it, it can be saved until that closes. */
+export function esquecerCopia(em: number) {
+  const offered = arquivo ?? anterior;
+  if (offered?.em !== em) return;
+  offered.copia.apagar();
+  if (!arquivo) must('#baixarInicio').hidden = true;
+}
 
 async function baixar() {
-  if (!arquivo) await lerAnterior();
+  if (!arquivo) await anterior?.ler();
   salvar();
 }
 

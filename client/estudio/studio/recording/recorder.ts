@@ -185,20 +185,19 @@ async function recuperarGravacao() {
   if (!kept) return;
   const { codigo, titulo, inicio, foiBaixada, copia, lerChunks } = kept;
   const registrada = registradaDesde(inicio);
-  if (foiBaixada && !registrada) return copia.apagar(); // it was removed from the library since
+  const em = registrada ?? Date.now();
 
   async function oferecer() {
     const file = createVideoFile({ mimeType: '' });
     for (const chunk of await lerChunks()) file.add(chunk);
     const blob = await file.finish();
-    const em = registrada ?? Date.now();
     const mb = oferecerArquivo(blob, codigo, em, copia, foiBaixada);
-    if (!registrada) registrarGravacao(titulo, em, mb);
+    if (!registrada && blob.size) registrarGravacao(titulo, em, mb);
     if (!blob.size) avisar('Esta gravação não está mais neste aparelho.');
     return mb;
   }
 
-  if (foiBaixada) return oferecerDeNovo(oferecer);
+  if (foiBaixada) return oferecerDeNovo({ em, copia, ler: oferecer });
   const mb = await oferecer();
   if (!estado.papel) avisar(`Uma gravação não foi salva antes de a página fechar: ${mb} MB. Toque em "Baixar gravação".`);
 }
