@@ -79,6 +79,19 @@ test('who refuses the devices at first is seen once they allow them, and can swi
   await expect(camera).toHaveAttribute('aria-pressed', 'false');
 });
 
+test('what is tapped while the studio loads happens once it can', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  let arrive = () => {};
+  await page.route('**/studio.js*', async (route) => {
+    await new Promise<void>((resolve) => (arrive = resolve));
+    await route.continue();
+  });
+  await page.goto('/estudio/');
+  await page.getByRole('button', { name: 'Criar novo programa' }).click();
+  arrive();
+  await expect(page.getByLabel('Nome da gravação')).toBeVisible();
+});
+
 test('a guest who opens the link again takes over from the first tab, and the light follows the stage', async ({ someone }) => {
   test.slow();
   const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);

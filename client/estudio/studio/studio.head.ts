@@ -30,10 +30,16 @@ void window.__estudioLimpeza.then(async () => {
   lerAjustes();
   marcarTema(); // the first frame has the right colours
   document.body.hidden = false; // until here it would show without its styles
+  // What is tapped while the script is on its way happens once it is there.
+  let tapped: HTMLElement | null | undefined;
+  const keepTap = ({ target }: Event) => (tapped = (target as Element).closest('button'));
+  addEventListener('click', keepTap);
   await import(`/studio.js?v=${stamp}`).catch((error) => {
     document.body.textContent = 'Sem conexão com a Voralê. Recarregue a página.';
     throw error;
   });
+  removeEventListener('click', keepTap);
+  tapped?.click();
 });
 
 declare global {
