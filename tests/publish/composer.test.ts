@@ -311,6 +311,7 @@ test('an unfinished poll is left out, and on a phone going back leads to the fee
   const { page, context } = await someone('Ana', { viewport: { width: 390, height: 480 }, hasTouch: true });
   await open({ page, context } as Person);
   await page.getByRole('link', { name: 'Publicar' }).click();
+  await expect(written(page)).toBeFocused();
   await page.keyboard.type('Quem vai?');
   await expect(publish(page)).toBeInViewport();
   await page.goBack();

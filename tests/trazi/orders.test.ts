@@ -186,7 +186,7 @@ test('an order without an account opens by code and token together, and pays the
 
 test.describe('ordered for later', () => {
   const NOTICE_S = 2100; // the shortest that can be booked
-  test.use({ settings: { COURIER_WAVE_S: '1', BOOKING_RELEASE_S: String(NOTICE_S - 10) } });
+  test.use({ settings: { COURIER_WAVE_S: '2', BOOKING_RELEASE_S: String(NOTICE_S - 10) } });
 
   test('couriers are called when the time comes, not for ever, and the order outlives its accounts', async ({ town, changeTown }) => {
     const [store, ana, courier, other] = [await signUp(town), await signUp(town), await signUp(town), await signUp(town)];
@@ -209,11 +209,13 @@ test.describe('ordered for later', () => {
     await expect.poll(newestNotice, 'who may have forgotten to say so').toMatch(/^Já está com o pedido/);
     expect(await track()).toMatchObject({ statusInterno: 'a_caminho' });
     await changeTown('UPDATE deliveries SET next_wave_at = 1');
-    await expect.poll(async () => (await track()).statusInterno, 'a courier who does not come').toBe('preparando');
+    const status = async () => (await track()).statusInterno;
+    await expect.poll(status, { intervals: [200], message: 'a courier who does not come' }).toBe('preparando');
 
     expect((await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' })).status, 'and would not the next time').toBe(404);
-    await expect.poll(() => offersOf(other)).toMatchObject([{ code, chamado: true }]);
-    expect(await offersOf(courier)).toEqual([]);
+    // At the same time: a few seconds later nobody else is left, and the first one is called again.
+    const offers = async () => [...(await offersOf(courier)), 'to the other:', ...(await offersOf(other))];
+    await expect.poll(offers, { intervals: [200] }).toMatchObject(['to the other:', { code, chamado: true }]);
 
     await post(other, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
     expect(await track()).toMatchObject({ statusInterno: 'a_caminho' });
@@ -222,7 +224,7 @@ test.describe('ordered for later', () => {
     await expect.poll(() => offersOf(courier), 'nobody else is left').toMatchObject([{ code }]);
 
     await changeTown('UPDATE deliveries SET scheduled_at = 1, accepted_at = 1');
-    await expect.poll(async () => (await track()).statusInterno, 'no courier ever came').toBe('cancelado');
+    await expect.poll(status, 'no courier ever came').toBe('cancelado');
     const board = async () => (await get('trazi/partner/panel', store)).pedidos;
     expect(await board()).toMatchObject([{ code, enderecoCliente: order.endereco }]);
     await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: ana.cookie } });

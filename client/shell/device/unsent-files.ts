@@ -1,10 +1,10 @@
 /** A cache of its own, which the background worker leaves alone. A browser that is killed forgets nothing of it. */
 export const UNSENT_FILES = 'vorale-envios';
 
-/** Where the browser forbids it, files last as long as the page. */
-export async function openCache() {
+/** Where the browser forbids it, files last as long as the page. Whoever only reads makes none. */
+export async function openCache(isToWrite = true) {
   try {
-    return await caches.open(UNSENT_FILES);
+    return isToWrite || (await caches.has(UNSENT_FILES)) ? await caches.open(UNSENT_FILES) : undefined;
   } catch {
     return undefined;
   }
@@ -15,7 +15,7 @@ const FOLDERS = { file: '/envio/', recording: '/gravacao/' };
 export const folderOf = (sub: string | undefined, what: keyof typeof FOLDERS = 'file') => `${FOLDERS[what]}${sub}/`;
 
 export async function findFiles(folder: string) {
-  const cache = await openCache();
+  const cache = await openCache(false);
   const requests = (await cache?.keys()) ?? [];
   return { cache, requests: requests.filter(({ url }) => new URL(url).pathname.startsWith(folder)) };
 }
