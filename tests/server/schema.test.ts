@@ -47,6 +47,9 @@ test('for every table that names two accounts, somebody has decided whose export
   expect(tables.map(({ name }) => name)).toEqual([...SHARED_TABLES, ...OWNED_BY_THE_FIRST].sort());
 });
 
+/** Of the tables in which somebody may be waiting for somebody else, those that hold no deal: there is nothing to pay, to prove or to rate. */
+const NO_DEALS = ['applications', 'calls', 'group_applicants', 'meetup_answers'];
+
 /** Tables that stand between two people: a row names both, or one and what belongs to the other. When one of them is suspended or leaves … */
 const OTHER_SIDE = {
   /** … the other one may be waiting: `onLeaving` ends it or hands it on, and tells them. */
@@ -118,4 +121,8 @@ test('for every table that stands between two people, somebody has decided what 
       and sum(parent = 'accounts') > 0
     order by name`);
   expect(tables.map(({ name }) => name)).toEqual(Object.values(OTHER_SIDE).flat().sort());
+
+  // What a deal leaves to each side, no block and no suspension takes.
+  const { dealTables } = await import('../../server/accounts/deals');
+  expect([...dealTables(), ...NO_DEALS].sort()).toEqual(OTHER_SIDE.settled);
 });

@@ -3,15 +3,25 @@ import type { PropostaServico } from '../../../client/local/records';
 import { fmtReais } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
 import { mayTalk } from '../../accounts/blocks';
+import { registerDeal } from '../../accounts/deals';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { professionals } from '../schema';
-import { proposals, type ServiceRequest } from './schema';
+import { proposals, type ServiceRequest, serviceRequests } from './schema';
 
 type Proposal = typeof proposals.$inferSelect;
 
 /** Nobody says when the work is done: after this long it is, or the customer has asked again. */
 export const WORK_MS = 30 * DAY_MS;
+
+// The conversation tells which one was accepted, also once its professional is gone and the request open again.
+registerDeal({
+  table: proposals,
+  between: (customer, professional) => sql`
+    select d.created_at as began, d.created_at + ${WORK_MS} as ended, 0 as failed
+    from ${serviceRequests} r join ${proposals} d on d.request_id = r.id
+    where r.author_sub = ${customer} and d.pro_sub = ${professional} and (d.status = 'aceita' or d.conversation_id is not null)`,
+});
 
 /** By request, what professionals offer: the accepted one first, then as they came. */
 export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {

@@ -1,10 +1,11 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { TicketPage, TicketToken } from '../../../client/local/tickets/records';
 import { EVENT_DURATION_MS } from '../../../common/events';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { getAccount, getOfficialAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
+import { registerDeal } from '../../accounts/deals';
 import { onBlock } from '../../accounts/privacy';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -17,6 +18,13 @@ import { codeWords } from '../../notices/words';
 import { events } from '../schema';
 import { tokenAt } from './code';
 import { tickets } from './schema';
+
+registerDeal({
+  table: tickets,
+  between: (holder, organizer) => sql`
+    select d.issued_at as began, iif(e.starts_at, e.starts_at + ${EVENT_DURATION_MS}, null) as ended, 1 as failed
+    from ${tickets} d join ${events} e on e.id = d.event_id where d.holder_sub = ${holder} and +e.author_sub = ${organizer}`,
+});
 
 export const ticketAddress = (code: string) => `${settings.address}/ingresso/${code}`;
 

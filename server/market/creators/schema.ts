@@ -104,6 +104,8 @@ export const hires = sqliteTable(
     /** The post of the published video. */
     post_id: integer().references(() => posts.id, { onDelete: 'set null' }),
     created_at: createdAt(),
+    /** When it last changed: for one that is done, its end. */
+    updated_at: createdAt().$onUpdateFn(Date.now),
   },
   (t) => [
     index('hires_creator').on(t.creator_sub),
@@ -117,4 +119,5 @@ export const hires = sqliteTable(
 export type Hire = typeof hires.$inferSelect;
 
 /** Somebody still has something to do. */
-export const isRunning = inArray(hires.status, ['aguardando', 'aceita', 'entregue', 'ajuste']);
+export const RUNNING: HireStatus[] = ['aguardando', 'aceita', 'entregue', 'ajuste'];
+export const isRunning = inArray(hires.status, RUNNING);

@@ -1,14 +1,14 @@
-import { and, desc, eq, gt, inArray, isNull, ne, or, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, ne, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
 import { fmtPrice, salePrice } from '../../../common/money';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
+import { registerDeal } from '../../accounts/deals';
 import { onLeaving } from '../../accounts/leaving';
-import { isBetween } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
-import { ensureConversation, mayWriteDuring } from '../../conversations/messages/conversations';
+import { ensureConversation } from '../../conversations/messages/conversations';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { makes } from '../../core/idempotency';
@@ -28,10 +28,12 @@ const MAX_CLOSED_LISTED = 20;
 /** What was sold may turn out to be broken. */
 const COMPLAINT_MS = 7 * DAY_MS;
 
-mayWriteDuring((one, other) => {
-  const isTheirs = isBetween(one, other, orders.buyer_sub, orders.seller_sub);
-  const isRecent = and(eq(orders.status, 'entregue'), gt(orders.updated_at, Date.now() - COMPLAINT_MS));
-  return countRowsWhere(orders, and(isTheirs, or(inArray(orders.status, OPEN_STATUSES), isRecent))) > 0;
+registerDeal({
+  table: orders,
+  between: (buyer, seller) => sql`
+    select d.created_at as began, iif(d.status in ${OPEN_STATUSES}, null, d.updated_at) as ended, d.status = 'cancelado' as failed
+    from ${orders} d where d.buyer_sub = ${buyer} and +d.seller_sub = ${seller}`,
+  writableMs: COMPLAINT_MS,
 });
 
 /** The viewer's latest purchase of a listing. */

@@ -1,10 +1,9 @@
-import { and, eq, gt, inArray, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, type SQLWrapper, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
 import { mayTalk } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
-import { isBetween } from '../../accounts/people';
 import { sessions } from '../../accounts/schema';
 import { currentSessionId } from '../../accounts/sessions';
 import { countRowsWhere } from '../../core/db';
@@ -12,9 +11,7 @@ import { settings } from '../../core/settings';
 import { isReachable } from '../../notices/choices';
 import { createHeartbeats } from '../../realtime/heartbeats';
 import { drivers } from '../drivers/schema';
-import { shareDelivery } from '../orders/pairs';
-import { DRIVING } from './moves';
-import { isFree, rides } from './schema';
+import { isFree } from './schema';
 import { notBarred } from './trust';
 
 /** The sessions in which a driver's panel was open a moment ago. */
@@ -43,15 +40,6 @@ export const mayTakeRide = (passenger?: string) =>
 export const freeDriversIn = (city: string, passenger?: string) => and(eq(drivers.city, city), isAtWork(), mayTakeRide(passenger));
 
 export const countFreeDrivers = (city: string) => countRowsWhere(drivers, freeDriversIn(city));
-
-/** Whether two people meet over a ride or an order that is under way: they may call each other. Also over one that has ended since then. */
-export const shareOpenOrder = (one: string, other: string, endedSince?: number) =>
-  shareRide(one, other, endedSince) || shareDelivery(one, other, endedSince);
-
-const shareRide = (one: string, other: string, endedSince = Number.MAX_SAFE_INTEGER) => {
-  const isTheirs = isBetween(one, other, rides.client_sub, rides.driver_sub);
-  return countRowsWhere(rides, and(isTheirs, or(inArray(rides.status, DRIVING), gt(rides.ended_at, endedSince)))) > 0;
-};
 
 export const traziRoutes = new Hono().get('/api/trazi/livres', anybody, (c) => {
   const city = c.req.query('city') ?? '';

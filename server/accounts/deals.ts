@@ -1,0 +1,71 @@
+import { getTableName, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { DAY_MS } from '../../common/time';
+import { db } from '../core/db';
+
+type Person = SQLWrapper | string;
+
+/** What two people can agree on: a purchase, a ride. */
+interface DealKind {
+  table: SQLiteTable;
+  /**
+   * A query for the deals between `one` and `other`, each in their part: when it `began`, when it `ended` (null while it runs), and
+   * whether it has `failed`. It looks them up by whoever has fewer, with a "+" before the other one's column.
+   */
+  between: (one: Person, other: Person) => SQL;
+  /** For how long after its end each may write to the other, whomever they let begin; not after one that has failed. */
+  writableMs?: number;
+  /** As long as it runs, they may call each other. */
+  callable?: true;
+}
+
+const kinds: DealKind[] = [];
+
+export const registerDeal = (kind: DealKind) => kinds.push(kind);
+
+/** The tables that hold deals. */
+export const dealTables = () => [...new Set(kinds.map(({ table }) => getTableName(table)))];
+
+/** What a deal leaves both sides with stays this long after its end: for 80 days, a bank can take a Pix back. */
+const KEPT_MS = 12 * 7 * DAY_MS;
+/** What is bought has been talked about before: its price, and where to pay. */
+const TALKED_BEFORE_MS = 7 * DAY_MS;
+
+const now = sql`unixepoch() * 1000`; // statements that are built once outlive the moment
+const lastsFor = (ms: number) => sql`(ended is null or ended > ${now} - ${ms})`;
+
+const rowsBetween = (one: Person, other: Person, { between }: DealKind) => sql`${between(one, other)} union all ${between(other, one)}`;
+
+function someDeal(one: Person, other: Person, among: DealKind[], condition: (kind: DealKind) => SQL) {
+  const found = among.map((kind) => sql`exists (select 1 from (${rowsBetween(one, other, kind)}) where ${condition(kind)})`);
+  return sql`(${sql.join(found, sql` or `)})`;
+}
+
+/** The condition for two people who have, or ever had, a deal. Like the others here it costs some look-ups: in a list, ask it last. */
+export const haveDealt = (one: Person, other: Person) => someDeal(one, other, kinds, () => sql`1`);
+
+/** The same for a deal that runs, or has ended some weeks ago at most: what they have written to each other about it stays. */
+export const haveRecentDeal = (one: Person, other: Person) => someDeal(one, other, kinds, () => lastsFor(KEPT_MS));
+
+/** Whether each of two people may write to the other because of a deal, whomever the other lets begin. */
+export const mayWriteOverDeal = (one: Person, other: Person) =>
+  someDeal(one, other, kinds, ({ writableMs = 0 }) => sql`not failed and ${lastsFor(writableMs)}`);
+
+/** Whether two people meet over something that is under way, such as a ride: they may call each other. */
+export const mayCallOverDeal = (one: Person, other: Person) =>
+  someDeal(
+    one,
+    other,
+    kinds.filter(({ callable }) => callable),
+    () => sql`ended is null`,
+  );
+
+/** From when on what two people have written to each other is about their recent deals; null without any. */
+export function dealtSince(one: string, other: string) {
+  const rows = sql.join(
+    kinds.map((kind) => rowsBetween(one, other, kind)),
+    sql` union all `,
+  );
+  const { began } = db.get<{ began: number | null }>(sql`select min(began) as began from (${rows}) where ${lastsFor(KEPT_MS)}`);
+  return began && began - TALKED_BEFORE_MS;
+}
