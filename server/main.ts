@@ -7,6 +7,7 @@ import { backUpNightly } from './core/backup';
 import type { Job, Removal } from './core/feature';
 import { expiredReplies } from './core/idempotency';
 import { deleteLittleByLittle } from './core/little-by-little';
+import { exitForPort } from './core/port';
 import { settings } from './core/settings';
 import { transaction } from './core/write';
 import { features } from './features';
@@ -40,11 +41,7 @@ const server = serve({ fetch, port: settings.port, hostname: '127.0.0.1', server
     console.log('Falta o ffmpeg neste computador: vídeos passam por um de 2018. Onde estranhos enviam arquivos, instale um atual.');
 });
 
-server.on('error', (error: NodeJS.ErrnoException) => {
-  const taken = error.code === 'EADDRINUSE';
-  console.error(taken ? `A porta ${settings.port} já está em uso. Escolha outra: PORT=${settings.port + 1} npm start` : error.message);
-  process.exit(1);
-});
+server.on('error', exitForPort);
 
 // A fault in what nobody waits for, such as a timer, must not end everybody's calls.
 process.on('uncaughtException', (error) => console.error(error));

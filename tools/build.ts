@@ -1,5 +1,17 @@
 import { createHash } from 'node:crypto';
-import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  copyFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, gzipSync } from 'node:zlib';
@@ -90,9 +102,15 @@ const target = ['chrome123', 'safari17.5', 'ios17.5', 'firefox128'];
 const digest = (content: string | Uint8Array, length = 10) => createHash('sha256').update(content).digest('hex').slice(0, length);
 const policyHash = (script: string) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
 
+/** Makes the folder for what is built. Throws where this account may not write, as after a `sudo npm start`. */
+export function prepareFolder() {
+  mkdirSync(join(out, 'chunks'), { recursive: true });
+  accessSync(out, constants.W_OK);
+}
+
 /** Builds all that a browser gets into `dist/public`. */
 export async function buildClient({ dev = false } = {}) {
-  mkdirSync(join(out, 'chunks'), { recursive: true });
+  prepareFolder();
   const common = {
     bundle: true,
     minify: !dev,

@@ -1,11 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-import { settings } from '../server/core/settings';
-import { buildClient } from './build';
+import { requirePort } from '../server/core/port';
+import { buildClient, prepareFolder } from './build';
 
-if (settings.demo && !existsSync(join(settings.dataDir, 'vorale.db')))
-  console.log('Enchendo a cidade de demonstração (só na primeira vez, um minuto ou dois)…');
+await requirePort();
+prepareFolder();
+console.log('Preparando as páginas…');
 if (process.argv.includes('--dev')) await startDev();
 else {
   await buildClient();
