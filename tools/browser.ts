@@ -24,19 +24,21 @@ export function findBrowser(whole = false): string | undefined {
 
 const run = (command: string, ...args: string[]) => spawnSync(command, args, { stdio: 'ignore', shell: process.platform === 'win32' });
 const isRoot = process.getuid?.() === 0;
+/** Another installation may be under way, as on a machine that has just started. */
+const WAIT_FOR_APT = ['-o', 'DPkg::Lock::Timeout=600'];
 
 /** Finds a browser or fetches one: from the system's own packages, with the light one beside it, else from Playwright. */
 export function ensureBrowser(): string {
-  const lacksLight = !process.env.CHROMIUM && findBrowser() === findBrowser(true);
-  if (isRoot && (lacksLight || !findBrowser(true)) && run('apt-get', '--version').status === 0) {
+  const isBare = isRoot && !findBrowser(); // where there is any, apt would upgrade it under somebody else's run
+  if (isBare && run('apt-get', '--version').status === 0) {
     console.log('Buscando um navegador para os testes…');
     run('apt-get', 'update');
-    if (run('apt-get', 'install', '-y', 'chromium', ...LIGHT).status !== 0 && !findBrowser(true))
-      run('apt-get', 'install', '-y', 'chromium');
+    const install = (...names: string[]) => run('apt-get', 'install', '-y', ...WAIT_FOR_APT, ...names).status === 0;
+    if (!install('chromium', ...LIGHT)) install('chromium');
   }
   // A bare system lacks libraries, too. Only root can add them; for anybody else it would fail before the browser comes.
-  if (!findBrowser(true)) run('npx', 'playwright', 'install', 'chromium', ...(isRoot ? ['--with-deps'] : []));
-  const found = findBrowser(true);
+  if (!findBrowser(true)) run('npx', 'playwright', 'install', 'chromium', ...(isBare ? ['--with-deps'] : []));
+  const found = findBrowser(true) ?? findBrowser();
   if (found) return found;
   console.error('Os testes precisam do Chromium. Instale-o e tente de novo, ou diga onde ele está: CHROMIUM=/caminho npm test');
   process.exit(1);
@@ -55,7 +57,7 @@ const missingEngines = () =>
 export function installEngines(): ChildProcess | undefined {
   const missing = missingEngines();
   if (!missing.length || !isRoot) return;
-  const install = `apt-get update; apt-get install -y --no-install-recommends -o DPkg::Lock::Timeout=600 ${missing.join(' ')}`;
+  const install = `apt-get update; apt-get install -y --no-install-recommends ${WAIT_FOR_APT.join(' ')} ${missing.join(' ')}`;
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   const child = spawn('sh', ['-c', install], { stdio: 'ignore', detached: true, env });
   child.unref();

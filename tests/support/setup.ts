@@ -12,6 +12,7 @@ const TOWN_LIFETIME_MS = 4 * HOUR_MS;
 
 /** Runs once before all tests. The workers learn what it made from environment variables. */
 export default async function setUp() {
+  delete process.env.DEMO; // each test says which town it wants
   process.env.PASSWORD_COST ??= '10'; // each sign-up of a test would take a second
   process.env.SEED ??= String(randomInt(1e9));
   console.log(`SEED=${process.env.SEED}`);
