@@ -57,6 +57,7 @@ export const accounts = sqliteTable(
     index('accounts_created').on(t.created_at),
     index('accounts_seen').on(t.last_seen_at),
     index('accounts_official').on(t.official),
+    index('accounts_blocked').on(t.id).where(sql`blocked`),
     index('accounts_hidden').on(t.id).where(sql`blocked or archived_at is not null`),
     index('accounts_badge_until').on(t.badge_until).where(sql`badge_until is not null`),
     index('accounts_subscribers').on(t.badge_until).where(sql`badge = 'azul'`),

@@ -1,10 +1,13 @@
-import { getTableName } from 'drizzle-orm';
-import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+import { getTableName, type SQL } from 'drizzle-orm';
+import { type SQLiteColumn, SQLiteSyncDialect } from 'drizzle-orm/sqlite-core';
 
 /** Triggers and search tables, which Drizzle has no words for. Exported from a schema.ts, they become part of server/migrations/triggers.sql. */
 export class SchemaSql {
   constructor(readonly statements: string[]) {}
 }
+
+/** What queries and triggers share, as a trigger's text. */
+export const triggerText = (query: SQL) => new SQLiteSyncDialect().sqlToQuery(query).sql;
 
 /**
  * Keeps `counter` at the number of rows whose `reference` holds that row's `key`, also when a cascade deletes them:

@@ -1,11 +1,12 @@
-import { getTableName } from 'drizzle-orm';
+import { sql } from 'drizzle-orm';
 import { index, integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { Evento, Profissional } from '../../client/local/records';
+import { countedRatings } from '../accounts/ratings';
 import { accountRef, optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt, randomToken, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
-import { countRows, SchemaSql } from '../core/triggers';
-import { sellerReviews } from '../market/schema';
+import { countRows, SchemaSql, triggerText } from '../core/triggers';
+import { sellerRatings } from '../market/schema';
 
 /** The one ad of somebody who offers a service. Its picture, its cover and its seal are the account's. */
 export const professionals = sqliteTable(
@@ -60,18 +61,23 @@ export const professionalSearch = searchIndex('professional_search', [
   professionals.bio,
 ]);
 
-/** Keeps an ad's rating at what the reviews of its owner say. */
-export const professionalRating = new SchemaSql(
-  [
-    ['review_insert', 'INSERT', 'seller_reviews', 'new.seller_sub'],
-    ['review_update', 'UPDATE', 'seller_reviews', 'new.seller_sub'],
-    ['review_delete', 'DELETE', 'seller_reviews', 'old.seller_sub'],
-    ['insert', 'INSERT', 'professionals', 'new.sub'],
+const countRatings = (which: string) =>
+  `UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM ${triggerText(countedRatings(sellerRatings, sql`= ${professionals.sub}`))}) ${which};`;
+
+/** Keeps an ad's rating at what the reviews of its owner say that count. */
+export const professionalRating = new SchemaSql([
+  countRatings(''), // for ads that were there before it
+  ...[
+    ['review_insert', 'INSERT ON "seller_reviews"', '= new.seller_sub'],
+    ['review_update', 'UPDATE ON "seller_reviews"', '= new.seller_sub'],
+    ['review_delete', 'DELETE ON "seller_reviews"', '= old.seller_sub'],
+    ['insert', 'INSERT ON "professionals"', '= new.sub'],
+    ['suspension', 'UPDATE OF blocked ON "accounts"', 'IN (SELECT seller_sub FROM "seller_reviews" WHERE author_sub = new.id)'],
   ].map(
-    ([suffix, event, table, sub]) =>
-      `CREATE TRIGGER "professionals_rating_${suffix}" AFTER ${event} ON "${table}" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "${getTableName(sellerReviews)}" WHERE seller_sub = ${sub}) WHERE sub = ${sub}; END;`,
+    ([suffix, event, whose]) =>
+      `CREATE TRIGGER "professionals_rating_${suffix}" AFTER ${event} BEGIN ${countRatings(`WHERE sub ${whose}`)} END;`,
   ),
-);
+]);
 
 /** Keeps an ad's mark at what its owner's badge is, whoever gives it or takes it away. */
 export const professionalBadge = new SchemaSql([

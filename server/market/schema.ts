@@ -2,6 +2,7 @@ import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { Boost, MarketCard } from '../../client/feed/records';
 import type { MarketItem } from '../../client/market/records';
+import type { Ratings } from '../accounts/ratings';
 import { accountRef, optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
@@ -137,8 +138,15 @@ export const sellerReviews = sqliteTable(
     comment: text().notNull().default(''),
     created_at: createdAt(),
   },
-  (t) => [primaryKey({ columns: [t.author_sub, t.seller_sub] }), index('seller_reviews_seller').on(t.seller_sub)],
+  (t) => [primaryKey({ columns: [t.author_sub, t.seller_sub] }), index('seller_reviews_seller').on(t.seller_sub, t.author_sub, t.rating)],
 );
+
+/** A seller reads on each order who gave how many, so these count at once. */
+export const sellerRatings: Ratings = {
+  rating: sellerReviews.rating,
+  by: sellerReviews.author_sub,
+  about: sellerReviews.seller_sub,
+};
 
 /** Somebody paid for more people to see a thing of theirs: until `ends_at`, or until enough have seen it. */
 export const boosts = sqliteTable(

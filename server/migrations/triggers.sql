@@ -83,10 +83,30 @@ CREATE TRIGGER "events_checkins_update" AFTER UPDATE OF "event_id" ON "event_che
 UPDATE "professionals" SET verified = (SELECT badge IS 'azul' FROM "accounts" WHERE id = sub);
 CREATE TRIGGER "professionals_verified_insert" AFTER INSERT ON "professionals" BEGIN UPDATE "professionals" SET verified = (SELECT badge IS 'azul' FROM "accounts" WHERE id = new.sub) WHERE id = new.id; END;
 CREATE TRIGGER "professionals_verified_badge" AFTER UPDATE OF badge ON "accounts" WHEN new.badge IS NOT old.badge BEGIN UPDATE "professionals" SET verified = new.badge IS 'azul' WHERE sub = new.id; END;
-CREATE TRIGGER "professionals_rating_review_insert" AFTER INSERT ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "seller_reviews" WHERE seller_sub = new.seller_sub) WHERE sub = new.seller_sub; END;
-CREATE TRIGGER "professionals_rating_review_update" AFTER UPDATE ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "seller_reviews" WHERE seller_sub = new.seller_sub) WHERE sub = new.seller_sub; END;
-CREATE TRIGGER "professionals_rating_review_delete" AFTER DELETE ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "seller_reviews" WHERE seller_sub = old.seller_sub) WHERE sub = old.seller_sub; END;
-CREATE TRIGGER "professionals_rating_insert" AFTER INSERT ON "professionals" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "seller_reviews" WHERE seller_sub = new.sub) WHERE sub = new.sub; END;
+UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM (
+    select "seller_reviews"."seller_sub" as about, "seller_reviews"."rating" as rating from "seller_reviews"
+    where "seller_reviews"."seller_sub" = "professionals"."sub" and "seller_reviews"."rating" is not null and "seller_reviews"."author_sub" is not null 
+    group by "seller_reviews"."seller_sub", "seller_reviews"."author_sub" having "seller_reviews"."author_sub" not in (select "accounts"."id" from "accounts" where "accounts"."blocked"))) ;
+CREATE TRIGGER "professionals_rating_review_insert" AFTER INSERT ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM (
+    select "seller_reviews"."seller_sub" as about, "seller_reviews"."rating" as rating from "seller_reviews"
+    where "seller_reviews"."seller_sub" = "professionals"."sub" and "seller_reviews"."rating" is not null and "seller_reviews"."author_sub" is not null 
+    group by "seller_reviews"."seller_sub", "seller_reviews"."author_sub" having "seller_reviews"."author_sub" not in (select "accounts"."id" from "accounts" where "accounts"."blocked"))) WHERE sub = new.seller_sub; END;
+CREATE TRIGGER "professionals_rating_review_update" AFTER UPDATE ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM (
+    select "seller_reviews"."seller_sub" as about, "seller_reviews"."rating" as rating from "seller_reviews"
+    where "seller_reviews"."seller_sub" = "professionals"."sub" and "seller_reviews"."rating" is not null and "seller_reviews"."author_sub" is not null 
+    group by "seller_reviews"."seller_sub", "seller_reviews"."author_sub" having "seller_reviews"."author_sub" not in (select "accounts"."id" from "accounts" where "accounts"."blocked"))) WHERE sub = new.seller_sub; END;
+CREATE TRIGGER "professionals_rating_review_delete" AFTER DELETE ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM (
+    select "seller_reviews"."seller_sub" as about, "seller_reviews"."rating" as rating from "seller_reviews"
+    where "seller_reviews"."seller_sub" = "professionals"."sub" and "seller_reviews"."rating" is not null and "seller_reviews"."author_sub" is not null 
+    group by "seller_reviews"."seller_sub", "seller_reviews"."author_sub" having "seller_reviews"."author_sub" not in (select "accounts"."id" from "accounts" where "accounts"."blocked"))) WHERE sub = old.seller_sub; END;
+CREATE TRIGGER "professionals_rating_insert" AFTER INSERT ON "professionals" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM (
+    select "seller_reviews"."seller_sub" as about, "seller_reviews"."rating" as rating from "seller_reviews"
+    where "seller_reviews"."seller_sub" = "professionals"."sub" and "seller_reviews"."rating" is not null and "seller_reviews"."author_sub" is not null 
+    group by "seller_reviews"."seller_sub", "seller_reviews"."author_sub" having "seller_reviews"."author_sub" not in (select "accounts"."id" from "accounts" where "accounts"."blocked"))) WHERE sub = new.sub; END;
+CREATE TRIGGER "professionals_rating_suspension" AFTER UPDATE OF blocked ON "accounts" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM (
+    select "seller_reviews"."seller_sub" as about, "seller_reviews"."rating" as rating from "seller_reviews"
+    where "seller_reviews"."seller_sub" = "professionals"."sub" and "seller_reviews"."rating" is not null and "seller_reviews"."author_sub" is not null 
+    group by "seller_reviews"."seller_sub", "seller_reviews"."author_sub" having "seller_reviews"."author_sub" not in (select "accounts"."id" from "accounts" where "accounts"."blocked"))) WHERE sub IN (SELECT seller_sub FROM "seller_reviews" WHERE author_sub = new.id); END;
 CREATE VIRTUAL TABLE "professional_search" USING fts5("name", "title", "servicesTags", "keywords", "bio", content='professionals', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
 INSERT INTO "professional_search" ("professional_search") VALUES ('rebuild');
 CREATE TRIGGER "professional_search_insert" AFTER INSERT ON "professionals" BEGIN INSERT INTO "professional_search" (rowid, "name", "title", "servicesTags", "keywords", "bio") VALUES (new.rowid, new."name", new."title", new."servicesTags", new."keywords", new."bio"); END;

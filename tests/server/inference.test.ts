@@ -214,7 +214,7 @@ test('whoever drives reads the stars of today tomorrow, and never who gave them'
   expect(await post(ana, '/api/trazi/rides/C1/rate', { nota: 1 })).toEqual({ ok: true });
   expect(await stars()).toBe(5);
   await changeTown(`UPDATE rides SET rated_at = rated_at - ${DAY_MS}`);
-  expect(await stars()).toBe(3);
+  expect(await stars(), 'her last ones').toBe(1);
   const { rides } = await get(driver, '/api/account/export');
   expect(rides).toHaveLength(2);
   expect(JSON.stringify(rides)).not.toMatch(/rating|rated/);

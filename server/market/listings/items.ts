@@ -1,10 +1,11 @@
-import { and, count, eq, inArray, ne, sql } from 'drizzle-orm';
+import { and, eq, inArray, ne, sql } from 'drizzle-orm';
 import type { MarketCard } from '../../../client/feed/records';
 import type { MarketItem } from '../../../client/market/records';
 import { hasPaidBadge } from '../../accounts/badges';
+import { countedRatings } from '../../accounts/ratings';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
-import { favouriteListings, type Listing, listings, orders, sellerReviews } from '../schema';
+import { favouriteListings, type Listing, listings, orders, sellerRatings } from '../schema';
 
 export const isOnAir = ({ status, ends_at }: Listing) => status === 'ativo' && ends_at > Date.now();
 export const isSoldOut = ({ stock }: Listing) => stock !== null && stock <= 0;
@@ -116,13 +117,9 @@ interface SellerRecord {
 
 /** What is known of these people as sellers: the one source for cards, storefront and seller panel. */
 export function sellerRecords(subs: string[]): Map<string, SellerRecord> {
-  const { seller_sub, rating } = sellerReviews;
-  const reviewed = db
-    .select({ seller_sub, rating: sql<number>`avg(${rating})`, reviews: count() })
-    .from(sellerReviews)
-    .where(inArray(seller_sub, subs))
-    .groupBy(seller_sub)
-    .all();
+  const reviewed = db.all<{ about: string; rating: number; reviews: number }>(
+    sql`select about, avg(rating) as rating, count(*) as reviews from ${countedRatings(sellerRatings, sql`in ${subs}`)} group by about`,
+  );
   const sold = db
     .select({ seller_sub: orders.seller_sub, sales: sql<number>`count(distinct coalesce(${orders.buyer_sub}, ''))` })
     .from(orders)
@@ -131,7 +128,7 @@ export function sellerRecords(subs: string[]): Map<string, SellerRecord> {
     .all();
   return new Map(
     subs.map((sub) => {
-      const reviews = reviewed.find((row) => row.seller_sub === sub);
+      const reviews = reviewed.find(({ about }) => about === sub);
       const sales = sold.find((row) => row.seller_sub === sub)?.sales ?? 0;
       return [sub, { rating: reviews?.rating ?? 0, reviews: reviews?.reviews ?? 0, sales }];
     }),

@@ -12,7 +12,7 @@ import { registrationOf, situationOf } from '../registrations/registrations';
 import { seePanel } from '../rides/free-drivers';
 import { rides } from '../rides/schema';
 import { trustOf } from '../rides/trust';
-import { currentRideOf, drivingRecord, ridesOfferedTo } from '../rides/views';
+import { currentRideOf, driverRating, ridesOfferedTo } from '../rides/views';
 import { ridesDriven, sumOf } from './earnings';
 import { founderRecord } from './founders';
 import { drivers } from './schema';
@@ -55,7 +55,7 @@ export const panelRoutes = new Hono()
         cor: driver.color,
         placa: driver.plate,
         verificado: driver.verified,
-        nota: drivingRecord(me.id).rating,
+        nota: driverRating(me.id),
         posicao: lat === null || lng === null ? undefined : { lat, lng },
         cidade: cityOf(driver.city)?.name ?? driver.city,
       },

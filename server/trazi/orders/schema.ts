@@ -73,7 +73,8 @@ export const deliveries = sqliteTable(
     index('deliveries_client').on(t.client_sub, t.created_at),
     index('deliveries_courier').on(t.courier_sub, t.created_at),
     // These hold all that a courier's panel counts every few seconds.
-    index('deliveries_record').on(t.courier_sub, t.status, t.rating, t.rated_at),
+    index('deliveries_record').on(t.courier_sub, t.status),
+    index('deliveries_rated').on(t.courier_sub, t.client_sub, t.rated_at, t.rating).where(sql`rating is not null`),
     index('deliveries_earned').on(t.courier_sub, t.delivered_at),
     index('deliveries_store_open').on(t.store_id, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),
     index('deliveries_open').on(t.status, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),

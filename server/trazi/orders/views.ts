@@ -1,4 +1,4 @@
-import { and, count, desc, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { PedidoDaLoja, PedidoPublico, PerfilDoPedido, PixDoPedido, TraziOrder, TraziOrderItem } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
 import { isPixKey, pixPayload } from '../../../common/pix';
@@ -39,16 +39,19 @@ function minutesLeft({ order, store }: StoreOrder) {
   return Math.max(way, Math.round(store.eta_min + way - elapsed));
 }
 
-/** How many orders somebody has delivered, and how customers found it; no rating until one has given theirs. */
-export function deliveryRecord(sub: string) {
-  const delivered = and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, ['entregue', 'confirmado']));
-  const found = db
-    .select({ entregas: count(), nota: averageRating(deliveries) })
-    .from(deliveries)
-    .where(delivered)
-    .get();
-  return { entregas: found?.entregas ?? 0, nota: found?.nota || 0 };
-}
+/** The courier knows where a customer lives. */
+const deliveryRatings = {
+  rating: deliveries.rating,
+  by: deliveries.client_sub,
+  about: deliveries.courier_sub,
+  hiddenToday: deliveries.rated_at,
+};
+
+export const countDelivered = (sub: string) =>
+  countRowsWhere(deliveries, and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, ['entregue', 'confirmado'])));
+
+/** How many orders somebody has delivered, and how customers found it. */
+export const deliveryRecord = (sub: string) => ({ entregas: countDelivered(sub), nota: averageRating(deliveryRatings, sub) });
 
 function courierOf(order: Delivery): TraziOrder['entregador'] {
   const found =
@@ -66,7 +69,7 @@ function courierOf(order: Delivery): TraziOrder['entregador'] {
     sub: account.id,
     name: account.name,
     picture: account.picture,
-    rating: deliveryRecord(account.id).nota,
+    rating: averageRating(deliveryRatings, account.id),
     vehicle: VEHICLE_NAMES[order.vehicle],
     plate: car?.plate ?? '',
     color: car?.color ?? '',

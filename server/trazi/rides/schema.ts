@@ -72,8 +72,9 @@ export const rides = sqliteTable(
   },
   (t) => [
     index('rides_client').on(t.client_sub, t.created_at),
-    // Holds all that a driver's panel counts every few seconds.
-    index('rides_driver').on(t.driver_sub, t.status, t.ended_at, t.rating, t.rated_at),
+    // These hold all that a driver's panel counts every few seconds.
+    index('rides_driver').on(t.driver_sub, t.status, t.ended_at),
+    index('rides_rated').on(t.driver_sub, t.client_sub, t.rated_at, t.rating).where(sql`rating is not null`),
     index('rides_offered').on(t.offered_to),
     index('rides_waiting').on(t.status, t.created_at).where(sql`status in ('agendada', 'procurando')`),
     index('rides_city').on(t.city, t.status).where(sql`status in ('aceita', 'chegou', 'em_viagem')`),

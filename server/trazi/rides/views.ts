@@ -1,4 +1,4 @@
-import { and, count, eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import type {
   CorridaAtual,
   CorridaCompartilhada,
@@ -13,7 +13,7 @@ import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { getAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { drivers } from '../drivers/schema';
 import { averageRating } from '../ratings';
@@ -29,17 +29,18 @@ const isShared = ({ status }: Ride) => ['procurando', ...DRIVING].includes(statu
 
 export const totalCents = ({ price_cents, pickup_cents }: Ride) => price_cents + pickup_cents;
 
-/** How many rides somebody has driven, and how passengers found them; 0 until one has said so. */
-export function drivingRecord(sub: string) {
-  const found = db
-    .select({ rides: count(), rating: averageRating(rides) })
-    .from(rides)
-    .where(and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida')))
-    .get();
-  return { rides: found?.rides ?? 0, rating: found?.rating ?? 0 };
-}
+/** The driver knows where a passenger lives. */
+const rideRatings = { rating: rides.rating, by: rides.client_sub, about: rides.driver_sub, hiddenToday: rides.rated_at };
 
-function driverOf({ driver_sub }: Ride): MotoristaDaCorrida | undefined {
+export const driverRating = (sub: string) => averageRating(rideRatings, sub);
+
+/** How many rides somebody has driven, and how passengers found them. */
+export const drivingRecord = (sub: string) => ({
+  rides: countRowsWhere(rides, and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida'))),
+  rating: driverRating(sub),
+});
+
+function driverOf({ driver_sub }: Ride): Omit<MotoristaDaCorrida, 'rides' | 'rating'> | undefined {
   const found = driver_sub
     ? db
         .select({ driver: drivers, account: accounts })
@@ -59,7 +60,6 @@ function driverOf({ driver_sub }: Ride): MotoristaDaCorrida | undefined {
     vehicle,
     plate,
     color,
-    ...drivingRecord(account.id),
   };
 }
 
@@ -145,6 +145,7 @@ const isMissing = (sub: string | null, { status }: Ride) =>
 export function rideForPassenger(ride: Ride): TraziRide {
   const position = DRIVING.includes(ride.status) ? positionOf(ride) : undefined;
   const isSearching = ride.status === 'procurando';
+  const driver = driverOf(ride);
   return {
     code: ride.code,
     statusInterno: ride.status,
@@ -163,7 +164,7 @@ export function rideForPassenger(ride: Ride): TraziRide {
     offerExpiresAt: (isSearching && ride.offer_expires_at) || undefined,
     offerSemMotorista: isSearching && !ride.offered_to,
     whatsappFallback: deskLink(ride),
-    driver: driverOf(ride),
+    driver: driver && { ...driver, ...drivingRecord(driver.sub) },
     motoristaFora: isMissing(ride.driver_sub, ride),
     currentLocation: position,
     currentLocationAt: (position && ride.seen_at) || undefined,

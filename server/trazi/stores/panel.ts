@@ -13,7 +13,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { courierWork, ordersOfStore } from '../orders';
 import { deliveries } from '../orders/schema';
-import { deliveryRecord } from '../orders/views';
+import { countDelivered } from '../orders/views';
 import { registrationOf, situationOf } from '../registrations/registrations';
 import type { Registration } from '../registrations/schema';
 import { STATUS_LABELS } from '../rides/moves';
@@ -86,7 +86,7 @@ export const panelRoutes = new Hono()
       cadastrado: true,
       liberado: registration.status === 'ativo',
       mensagem: situationOf(registration),
-      entregador: { code, nome, cidade, foto: me.picture, entregas: deliveryRecord(me.id).entregas },
+      entregador: { code, nome, cidade, foto: me.picture, entregas: countDelivered(me.id) },
       ...courierWork(me.id),
     });
   })
