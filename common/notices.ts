@@ -103,7 +103,7 @@ export interface NotificationItem extends Subject {
 
 /** Where it leads; empty where there is nothing to see. */
 export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subject) {
-  const person = ['follow', 'payment', 'refund'].includes(kind)
+  const person = ['follow', 'payment', 'refund', 'account'].includes(kind)
     ? `/perfil?sub=${encodeURIComponent(actor_sub)}`
     : DATING_NOTICES.includes(kind)
       ? '/vovovo?aba=matches'

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { type Access, accessOf, anybody } from './accounts/access';
+import { type Access, accessOf, anybody, saysWhomItIsAbout } from './accounts/access';
 import { confirmCookie } from './accounts/sessions';
 import { rememberNewcomer } from './core/caller';
 import { shrinkJson } from './core/compress';
@@ -43,5 +43,7 @@ for (const { method, path, handler } of app.routes) {
   if (method === 'ALL' || routeTable.has(route)) continue; // middleware, or a route's further handlers
   const access = accessOf(handler);
   if (!access) throw new Error(`${route} must name anybody, member or staff(…) as its first handler.`);
+  if (access.startsWith('staff') && method !== 'GET' && !saysWhomItIsAbout(handler))
+    throw new Error(`${route} must say in staff(…) whom it is about, or that it is about nobody.`);
   routeTable.set(route, access);
 }

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { eq, sql } from 'drizzle-orm';
 import type { User } from '../../client/shell/records';
 import { db } from '../core/db';
-import { giveUpHandle } from './handles';
+import { findByHandle, giveUpHandle } from './handles';
 import { type Account, accounts } from './schema';
 import { roleOf } from './staff';
 
@@ -17,6 +17,9 @@ const accountById = db
   .prepare();
 
 export const getAccount = (sub: string): Account | undefined => accountById.get({ id: sub });
+
+/** By id, or by "@handle". */
+export const findPerson = (sub: string) => (sub.startsWith('@') ? findByHandle(sub) : getAccount(sub));
 
 /** The network's own account; missing in a town without staff. */
 export const getOfficialAccount = (): Account | undefined => db.select().from(accounts).where(eq(accounts.official, true)).get();

@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import type { City } from '../../client/shell/records';
 import { HOUR_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
+import { deleteOldWork } from '../core/journal';
 import { anybody } from './access';
 import { audienceRoutes, oldVisits } from './audience';
 import { authRoutes } from './auth';
@@ -38,6 +39,7 @@ export const accountsFeature: Feature = {
     { everyMs: HOUR_MS, run: renewSuspensions },
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
     { everyMs: HOUR_MS, run: deleteFormerContacts },
+    { everyMs: HOUR_MS, run: deleteOldWork },
     { everyMs: HOUR_MS, expired: oldVisits },
     { everyMs: HOUR_MS, expired: restedHandles },
   ],

@@ -1,4 +1,4 @@
-import { formatBrazilianDay, formatBrazilianTime } from '../../common/dates';
+import { formatBrazilianDate, formatBrazilianDay, formatBrazilianTime } from '../../common/dates';
 import type { Point } from '../../common/geo';
 import { fmtPrice } from '../../common/money';
 import { neighbourhoodAt } from '../map/streets';
@@ -29,6 +29,9 @@ export const areaWords = (place: Point) => neighbourhoodAt(place) as Words;
 
 /** "18/07" */
 export const dayWords = (time: number) => formatBrazilianDay(time) as Words;
+
+/** "18/07/2026" */
+export const dateWords = (time: number) => formatBrazilianDate(time) as Words;
 
 /** "18/07, 19:05" */
 export const timeWords = (time: number) => formatBrazilianTime(time) as Words;

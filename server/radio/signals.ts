@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import type { EventoRadio, PollRadio, SalaRadio, VezNoAr } from '../../client/radio/records';
 import { MINUTE_MS } from '../../common/time';
-import { member, requireSession, requireUser } from '../accounts/access';
+import { hasPermission, member, noteWork, requireSession, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
 import type { Account } from '../accounts/schema';
 import { currentSessionId } from '../accounts/sessions';
@@ -111,6 +111,7 @@ export const signalRoutes = new Hono()
         case 'moderar':
           if (!op) throw new Refusal(400, 'Escolha o que fazer com essa pessoa.');
           moderate(listener, me, op, alvo);
+          if (hasPermission(me, 'remover')) noteWork(c, me, alvo);
           return roomState(listener, me);
         default:
           if (dados) relay(listener, alvo, acao, dados as never);

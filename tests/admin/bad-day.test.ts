@@ -97,7 +97,9 @@ test('whose post, badge or registration the staff take away reads so', async ({ 
   const { notifications } = await read(ana, '/api/notifications');
   expect(notifications).toMatchObject([
     { kind: 'account', actor_name: 'Voralê', entity: 'store', text: 'Cadastro no Trazi suspenso' },
-    { kind: 'account', text: 'Selo azul removido' },
+    { kind: 'account', entity: 'store', text: 'Cadastro no Trazi aprovado' },
+    { kind: 'account', text: expect.stringMatching(/^Selo azul removido/) },
+    { kind: 'account', text: 'Selo azul ativado, sem data para acabar' },
     { kind: 'account', text: expect.stringMatching(/^Post de .+ removido/) },
   ]);
 });

@@ -81,11 +81,11 @@ test('a paid listing goes on the air and is booked once, a refused one is never 
       expect((await send(context.request, `market/${id}/${decision}`, { days: 15, amount: 990 })).status, 'a second decision').toBe(409);
 
   for (const [{ context }, text] of [
-    [tiago, `No ar: ${paid.title}`],
-    [rosa, `Recusado: ${refused.title}`],
+    [tiago, /^Destaque no ar: anúncio de R\$\s290/],
+    [rosa, /^Destaque recusado: anúncio de R\$\s410/],
   ] as const) {
     const { notifications } = await (await context.request.get('/api/notifications')).json();
-    expect(notifications[0]).toMatchObject({ kind: 'market', text });
+    expect(notifications[0]).toMatchObject({ kind: 'market', actor_name: 'Voralê', text: expect.stringMatching(text) });
   }
 
   expect((await tiago.context.request.delete('/api/account')).ok()).toBe(true);

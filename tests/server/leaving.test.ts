@@ -109,6 +109,7 @@ for (const [how, leave] of [
       'Pedido cancelado: DIA, R$\u00a0100,00',
       'Pedido cancelado: DIA, R$\u00a0300,00',
       'Pedido concluído: DIA, R$\u00a0200,00',
+      'Sua conta não está mais bloqueada',
       'Vaga encerrada: publicada em DIA, R$\u00a090,00 por vídeo',
     ]);
   });

@@ -8,9 +8,9 @@ test.use({ demo: true, settings: { SUSPENSION_GRACE_S: '2' } });
 const read = async ({ context }: Account, path: string) => (await context.request.get(path)).json();
 
 /** The newest notice, and who speaks. */
-async function newestNotice(who: Account) {
-  const [newest] = (await read(who, '/api/notifications')).notifications;
-  return newest && `${newest.actor_name}: ${newest.text}`;
+async function newestNotice(who: Account, newer = 0) {
+  const notice = (await read(who, '/api/notifications')).notifications[newer];
+  return notice && `${notice.actor_name}: ${notice.text}`;
 }
 
 test('who is suspended on the road is replaced, a mistake changes nothing, and nobody leaves while somebody is on the way', async ({
@@ -65,7 +65,7 @@ test('who is suspended on the road is replaced, a mistake changes nothing, and n
   await setSuspended(ana, 'unblock');
   const back = await resident('marina');
   expect((await read(back, `/api/trazi/rides/${booked.code}/track`)).ride.statusInterno, 'is not due yet').toBe('agendada');
-  expect(await newestNotice(back)).toBe(`Voralê: O pedido ${order.code} foi cancelado`);
+  expect(await newestNotice(back, 1), 'before the word that they are back').toBe(`Voralê: O pedido ${order.code} foi cancelado`);
 });
 
 test('a driver who accepts a ride while its passenger deletes the account neither stops that nor costs anybody a message', async ({

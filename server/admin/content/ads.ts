@@ -2,7 +2,7 @@ import { desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { AnuncioPago } from '../../../client/admin/content/records';
 import { DAY_MS } from '../../../common/time';
-import { staff } from '../../accounts/access';
+import { aboutNobody, staff } from '../../accounts/access';
 import { cityMeant, cityOf, requireCity } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { makes } from '../../core/idempotency';
@@ -22,7 +22,7 @@ export const adAdminRoutes = new Hono()
     return c.json<{ ads: AnuncioPago[] }>({ ads: found.map((ad) => ({ ...ad, city: cityOf(ad.city)?.name ?? ad.city })) });
   })
 
-  .post('/api/admin/ads', staff('financeiro'), makes(ads, eq(ads.active, true)), async (c) => {
+  .post('/api/admin/ads', staff('financeiro', aboutNobody), makes(ads, eq(ads.active, true)), async (c) => {
     const { days, amount, city, ...sent } = await readBody(c, {
       title: required(line(120, 'O título'), 'Dê um título ao anúncio.'),
       body: required(text(400, 'O texto do anúncio'), 'Escreva o texto do anúncio.'),
@@ -41,4 +41,4 @@ export const adAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/ads/:id/stop', staff('financeiro'), (c) => takeOffAir(c, ads, 'Este anúncio não existe mais.'));
+  .post('/api/admin/ads/:id/stop', staff('financeiro', aboutNobody), (c) => takeOffAir(c, ads, 'Este anúncio não existe mais.'));

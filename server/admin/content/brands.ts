@@ -2,7 +2,7 @@ import { desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarcaPatrocinadora } from '../../../client/admin/content/records';
 import { DAY_MS } from '../../../common/time';
-import { requireUser, staff } from '../../accounts/access';
+import { aboutNobody, requireUser, staff } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { makes } from '../../core/idempotency';
@@ -20,7 +20,7 @@ export const brandAdminRoutes = new Hono()
     c.json<{ marcas: MarcaPatrocinadora[] }>({ marcas: db.select().from(brands).orderBy(desc(brands.id)).all() }),
   )
 
-  .post('/api/admin/brands', staff('financeiro'), makes(brands, eq(brands.active, true)), async (c) => {
+  .post('/api/admin/brands', staff('financeiro', aboutNobody), makes(brands, eq(brands.active, true)), async (c) => {
     const { days, logoKey, ...sent } = await readBody(c, {
       name: required(line(60, 'O nome da marca'), 'Escreva o nome da marca.'),
       link: webLink,
@@ -43,4 +43,4 @@ export const brandAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/brands/:id/stop', staff('financeiro'), (c) => takeOffAir(c, brands, 'Esta marca não existe mais.'));
+  .post('/api/admin/brands/:id/stop', staff('financeiro', aboutNobody), (c) => takeOffAir(c, brands, 'Esta marca não existe mais.'));

@@ -2,7 +2,7 @@ import { desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Momento } from '../../../client/admin/content/records';
 import { MAX_TIP_STEPS, TIP_ICONS } from '../../../common/tips';
-import { staff } from '../../accounts/access';
+import { aboutNobody, staff } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { makes } from '../../core/idempotency';
@@ -46,7 +46,7 @@ export const tipAdminRoutes = new Hono()
    * Makes a tip, or changes the one that `id` names. What is saved is shown again, also after it was taken off the air, but not
    * against a colleague who did that meanwhile: `active` says how whoever edits it has seen it.
    */
-  .post('/api/admin/praca-momentos', staff('financeiro'), makes(tips, eq(tips.active, true)), async (c) => {
+  .post('/api/admin/praca-momentos', staff('financeiro', aboutNobody), makes(tips, eq(tips.active, true)), async (c) => {
     const { id, active, ...changes } = await readChanges(c, {
       ...tipFields,
       id: whole(0, Number.MAX_SAFE_INTEGER, 'O momento'),
@@ -65,9 +65,9 @@ export const tipAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/praca-momentos/:id/stop', staff('financeiro'), (c) => takeOffAir(c, tips, GONE))
+  .post('/api/admin/praca-momentos/:id/stop', staff('financeiro', aboutNobody), (c) => takeOffAir(c, tips, GONE))
 
-  .delete('/api/admin/praca-momentos/:id', staff('financeiro'), (c) =>
+  .delete('/api/admin/praca-momentos/:id', staff('financeiro', aboutNobody), (c) =>
     write<{ ok: true }>(c, () => {
       const { changes } = db
         .delete(tips)

@@ -1,8 +1,8 @@
 import { and, asc, desc, eq, inArray, isNull, ne, or, sql } from 'drizzle-orm';
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import type { ContatoPapo, Papo, PapoAberto } from '../../../client/admin/records';
 import type { DmMessage } from '../../../client/conversations/records';
-import { requireUser, staff } from '../../accounts/access';
+import { aboutNamed, aboutNobody, requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { requirePace } from '../../accounts/pace';
 import { type Account, accountSearch, accounts } from '../../accounts/schema';
@@ -130,6 +130,8 @@ const sentFields = {
   mediaName: text(200, 'O nome do arquivo'),
 };
 
+const peerOf = (c: Context) => ownSideOr404(idParam(c)).mine.peer_sub;
+
 export const inboxAdminRoutes = new Hono()
   .get('/api/admin/papo', staff('equipe'), (c) => {
     const team = answeringAccounts();
@@ -146,13 +148,13 @@ export const inboxAdminRoutes = new Hono()
     c.json<{ contatos: ContatoPapo[] }>({ contatos: findContacts(cleanText(c.req.query('q') ?? '').slice(0, 80)) }),
   )
 
-  .post('/api/admin/papo/nova', staff('equipe'), async (c) => {
+  .post('/api/admin/papo/nova', staff('equipe', aboutNamed), async (c) => {
     const { sub } = await readBody(c, { sub: text(60) });
     return write(c, () => ({ ok: true, convId: openConversation(sub) }));
   })
 
   /** What it gives counts as read. */
-  .get('/api/admin/papo/:id', staff('equipe'), (c) => {
+  .get('/api/admin/papo/:id', staff('equipe', peerOf), (c) => {
     const { owner, mine } = ownSideOr404(idParam(c));
     const served = readConversation(mine, isOwnFetch(c));
     const peer = getAccount(mine.peer_sub);
@@ -164,7 +166,7 @@ export const inboxAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/papo/:id', staff('equipe'), async (c) => {
+  .post('/api/admin/papo/:id', staff('equipe', peerOf), async (c) => {
     const { texto: body, kind, mediaKey, mediaName } = await readBody(c, sentFields);
     return write(c, () => {
       const { owner, mine } = ownSideOr404(idParam(c));
@@ -180,7 +182,7 @@ export const inboxAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/notificacoes-lidas', staff('equipe'), (c) =>
+  .post('/api/admin/notificacoes-lidas', staff('equipe', aboutNobody), (c) =>
     writeState(c, () => {
       db.update(notices)
         .set({ read_at: Date.now() })

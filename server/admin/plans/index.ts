@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { Assinatura, Fatura, PlanosTrazi, PlanoTrazi, UsoMapas } from '../../../client/admin/plans/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS } from '../../../common/time';
-import { staff } from '../../accounts/access';
+import { aboutAddressed, aboutNobody, staff } from '../../accounts/access';
 import { accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { flag, line, oneOf, opaque, parseFields, readBody, readChanges, required, text, whole } from '../../core/validate';
@@ -214,7 +214,7 @@ export const planAdminRoutes = new Hono()
     }),
   )
 
-  .post('/api/admin/trazi/planos', staff('financeiro'), async (c) => {
+  .post('/api/admin/trazi/planos', staff('financeiro', aboutNobody), async (c) => {
     const changes = await readChanges(c, planFields);
     return writeState(c, () => {
       const stored = listPlans().find(({ code }) => code === changes.code);
@@ -224,12 +224,15 @@ export const planAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/trazi/assinaturas/:sub/status', staff('financeiro'), async (c) => {
+  .post('/api/admin/trazi/assinaturas/:sub/status', staff('financeiro', aboutAddressed), async (c) => {
     const { status } = await readBody(c, { status: oneOf(['ativa', 'inadimplente'], 'A situação') });
     return writeState(c, () => {
-      const change = status === 'ativa' ? resumeSubscription : suspendSubscription;
+      const [change, text] =
+        status === 'ativa'
+          ? [resumeSubscription, words`Assinatura do selo azul reativada`]
+          : [suspendSubscription, words`Assinatura do selo azul suspensa. Se achar que foi engano, escreva para a gente`];
       change(c.req.param('sub'));
-      if (status !== 'ativa') notify(c.req.param('sub'), 'account', NETWORK, { text: words`Assinatura do selo azul suspensa` });
+      notify(c.req.param('sub'), 'account', NETWORK, { text });
       return { ok: true };
     });
   })

@@ -1,6 +1,6 @@
 import { and, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import { requireStaff, requireUser, staff } from '../../accounts/access';
+import { aboutOwner, requireStaff, requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { suspendAccount } from '../../accounts/suspension';
 import { barVisitor, deleteGroupMessage } from '../../conversations/rooms/removal';
@@ -42,6 +42,22 @@ const settle = (table: typeof postReports | typeof groupReports | typeof debateR
     .where(and(isNull(table.resolved_at), ...isOfTheSame))
     .run();
 
+const authorOfPost = (c: Context) =>
+  db
+    .select({ sub: posts.author_sub })
+    .from(postReports)
+    .innerJoin(posts, eq(posts.id, postReports.post_id))
+    .where(eq(postReports.id, idParam(c)))
+    .get()?.sub;
+
+const authorOfMessage = (c: Context) =>
+  db
+    .select({ sub: groupMessages.author_sub })
+    .from(groupReports)
+    .innerJoin(groupMessages, eq(groupMessages.id, groupReports.message_id))
+    .where(eq(groupReports.id, idParam(c)))
+    .get()?.sub;
+
 export const reportAdminRoutes = new Hono()
   .get('/api/admin/reports', staff('denuncias'), (c) => c.json(pendingPostReports(requireUser(c))))
 
@@ -49,7 +65,7 @@ export const reportAdminRoutes = new Hono()
 
   .get('/api/admin/debate-reports', staff('denuncias'), (c) => c.json(pendingDebateReports(requireUser(c))))
 
-  .post('/api/admin/reports/:id/resolve', staff('denuncias'), async (c) => {
+  .post('/api/admin/reports/:id/resolve', staff('denuncias', authorOfPost), async (c) => {
     const { action } = await readBody(c, decision);
     return write(c, () => {
       const { id, reason, post_id, said, author } = requirePending(
@@ -66,7 +82,7 @@ export const reportAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/group-reports/:id/resolve', staff('denuncias'), async (c) => {
+  .post('/api/admin/group-reports/:id/resolve', staff('denuncias', authorOfMessage), async (c) => {
     const { action } = await readBody(c, decision);
     return write(c, () => {
       const report = requirePending(
@@ -94,7 +110,7 @@ export const reportAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/debate-reports/:id/resolve', staff('denuncias'), async (c) => {
+  .post('/api/admin/debate-reports/:id/resolve', staff('denuncias', aboutOwner(debates.creator_sub, debates.id)), async (c) => {
     const { action } = await readBody(c, { action: oneOf(['end', 'block', 'dismiss'], 'A decisão') });
     return write(c, () => {
       const id = idParam(c);

@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNull, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
-import { hasPermission, member, requireUser } from '../../accounts/access';
+import { hasPermission, member, noteWork, requireUser } from '../../accounts/access';
 import { attachedToAccount } from '../../accounts/deletion';
 import { requirePace } from '../../accounts/pace';
 import type { Account } from '../../accounts/schema';
@@ -38,7 +38,10 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
   // Decided above: a refusal now would leave the post without its comments.
   return write<{ ok: true }>(c, () => {
     deletePost(anyPostOr404(post.id), me, motivo);
-    if (!isOwn) for (const followUp of takedownFollowUps) followUp(post);
+    if (!isOwn) {
+      for (const followUp of takedownFollowUps) followUp(post);
+      noteWork(c, me, post.author_sub);
+    }
     return { ok: true };
   });
 });

@@ -2,7 +2,7 @@ import { and, desc, eq, notInArray, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { z } from 'zod';
 import type { MarketItem } from '../../../client/market/records';
-import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { anybody, currentUser, member, noteWork, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { requirePace } from '../../accounts/pace';
 import type { Account } from '../../accounts/schema';
@@ -96,6 +96,7 @@ export const listingRoutes = new Hono()
       else {
         requirePace(me, 'remove');
         takeListingDown(listing, me);
+        noteWork(c, me, listing.seller_sub);
       }
       return { ok: true };
     }),

@@ -4,6 +4,7 @@ import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { backupFailingSince } from '../../core/backup';
 import { db } from '../../core/db';
 import { hasRoomFor } from '../../core/disk';
+import { workUnwrittenSince } from '../../core/journal';
 import { settings } from '../../core/settings';
 import { afterCommit, transaction } from '../../core/write';
 import { PUSH_WINDOW_MINUTES, recentPushes } from '../../notices/push-counts';
@@ -106,6 +107,11 @@ function townTroubles(): Trouble[] {
   if (since) {
     const detail = 'O banco de dados não foi salvo esta noite. O registro do servidor diz por quê.';
     troubles.push({ subject: 'backup', level: 'critico', title: 'Falta a cópia de segurança', detail, since });
+  }
+  const unwritten = workUnwrittenSince();
+  if (unwritten) {
+    const detail = 'O que a equipe faz no painel não está sendo anotado em data/staff. O registro do servidor diz por quê.';
+    troubles.push({ subject: 'staff', level: 'critico', title: 'Falta o registro da equipe', detail, since: unwritten });
   }
   return troubles;
 }

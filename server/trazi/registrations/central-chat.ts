@@ -13,7 +13,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
-import { registrationOf } from './registrations';
+import { registeredPerson, registrationOf } from './registrations';
 import { registrations } from './schema';
 
 /** The network's own account, as which the service's staff writes. */
@@ -61,17 +61,17 @@ export const centralChatRoutes = new Hono()
     return write<{ convId: number }>(c, () => ({ convId: ensureConversation(me.id, central().id) }));
   })
 
-  .get('/api/trazi/partners/:code/papo', staff('financeiro'), (c) =>
+  .get('/api/trazi/partners/:code/papo', staff('financeiro', registeredPerson), (c) =>
     write(c, () => ({ mensagens: messagesOf(conversationOf(c.req.param('code')).mine, isOwnFetch(c)) })),
   )
 
-  .get('/api/trazi/partners/:code/papo/:id', staff('financeiro'), (c) => sendFile(c, central(), sentMessageId(c)))
+  .get('/api/trazi/partners/:code/papo/:id', staff('financeiro', registeredPerson), (c) => sendFile(c, central(), sentMessageId(c)))
 
-  .post('/api/trazi/partners/:code/papo/:id/opened', staff('financeiro'), (c) =>
+  .post('/api/trazi/partners/:code/papo/:id/opened', staff('financeiro', registeredPerson), (c) =>
     write(c, () => confirmArrival(central(), sentMessageId(c))),
   )
 
-  .post('/api/trazi/partners/:code/papo', staff('financeiro'), async (c) => {
+  .post('/api/trazi/partners/:code/papo', staff('financeiro', registeredPerson), async (c) => {
     const { texto: body } = await readBody(c, { texto: required(text(2000, 'A mensagem'), 'Escreva a mensagem.') });
     return write(c, () => {
       const { owner, mine } = conversationOf(c.req.param('code'));
