@@ -110,6 +110,7 @@ export interface PedidoAberto extends Pedido {
 export interface PropostaServico {
   id: number;
   status: 'pendente' | 'aceita' | 'recusada';
+  /** Empty once the account is gone: what was accepted stays. */
   proSub: string;
   name: string;
   title: string;

@@ -98,8 +98,8 @@ export interface MotoristaDaCorrida {
   vehicle: string;
   plate: string;
   color: string;
-  /** How many they have driven. */
-  rides: number;
+  /** How many they have driven; missing once the account is gone. */
+  rides?: number;
 }
 
 /** A ride as its passenger sees it. */

@@ -1,11 +1,21 @@
 import { sql } from 'drizzle-orm';
-import { type AnySQLiteColumn, check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import {
+  type AnySQLiteColumn,
+  check,
+  index,
+  integer,
+  primaryKey,
+  type SQLiteColumn,
+  sqliteTable,
+  text,
+  uniqueIndex,
+} from 'drizzle-orm/sqlite-core';
 import type { Badge } from '../../client/shell/records';
 import { BRAZIL_BEHIND_UTC_MS } from '../../common/dates';
 import { DAY_MS } from '../../common/time';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
-import { SchemaSql } from '../core/triggers';
+import { keepAsOf, SchemaSql } from '../core/triggers';
 
 export const accounts = sqliteTable(
   'accounts',
@@ -76,6 +86,25 @@ export const accountRef = () =>
 
 /** An account that a row may name, and that the row outlives. */
 export const optionalAccountRef = () => text().references(() => accounts.id, { onDelete: 'set null' });
+
+/** What somebody was called on the day of a deal: so its other side reads it, also after a new name and once the account is gone. */
+export interface NameThen {
+  name: string;
+  username: string;
+}
+
+export const nameThen = <Name extends NameThen = NameThen>() => text({ mode: 'json' }).$type<Name>();
+
+/** Writes `kept` whenever an account takes the place in `side`. `also` is SQL on the account, for what else it went by. */
+export const keepName = (kept: SQLiteColumn, side: SQLiteColumn, also: Record<string, string> = {}) =>
+  keepAsOf(
+    kept,
+    side,
+    accounts,
+    `json_object(${Object.entries({ name: 'name', username: 'username', ...also })
+      .map(([key, value]) => `'${key}', ${value}`)
+      .join(', ')})`,
+  );
 
 /** Those whom the staff have suspended a moment ago, until what they have under way with others ends. */
 export const suspensions = sqliteTable(

@@ -1,5 +1,5 @@
 import { getTableName, type SQL } from 'drizzle-orm';
-import { type SQLiteColumn, SQLiteSyncDialect } from 'drizzle-orm/sqlite-core';
+import { type SQLiteColumn, SQLiteSyncDialect, type SQLiteTable } from 'drizzle-orm/sqlite-core';
 
 /** Triggers and search tables, which Drizzle has no words for. Exported from a schema.ts, they become part of server/migrations/triggers.sql. */
 export class SchemaSql {
@@ -25,5 +25,22 @@ export function countRows(counter: SQLiteColumn, reference: SQLiteColumn, key = 
     trigger('insert', 'INSERT', change('+', 'new')),
     trigger('delete', 'DELETE', change('-', 'old')),
     trigger('update', `UPDATE OF "${reference.name}"`, `${change('-', 'old')} ${change('+', 'new')}`),
+  ]);
+}
+
+/**
+ * Keeps in `kept` what `value`, SQL on a row of `parent`, was when `reference` was set to that row: neither a change of it nor its
+ * end reaches what two people have agreed on.
+ */
+export function keepAsOf(kept: SQLiteColumn, reference: SQLiteColumn, parent: SQLiteTable, value: string) {
+  const [table, column] = [getTableName(kept.table), reference.name];
+  const write = (row: string) =>
+    `UPDATE "${table}" SET "${kept.name}" = (SELECT ${value} FROM "${getTableName(parent)}" WHERE id = ${row}."${column}")`;
+  const trigger = (suffix: string, event: string) =>
+    `CREATE TRIGGER "${table}_${kept.name}_${suffix}" AFTER ${event} ON "${table}" WHEN new."${column}" IS NOT NULL BEGIN ${write('new')} WHERE id = new.id; END;`;
+  return new SchemaSql([
+    `${write(`"${table}"`)} WHERE "${kept.name}" IS NULL AND "${column}" IS NOT NULL;`, // for rows that were there before
+    trigger('insert', 'INSERT'),
+    trigger('update', `UPDATE OF "${column}"`),
   ]);
 }

@@ -3,7 +3,7 @@ import { check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } fro
 import type { Boost, MarketCard } from '../../client/feed/records';
 import type { MarketItem } from '../../client/market/records';
 import type { Ratings } from '../accounts/ratings';
-import { accountRef, optionalAccountRef } from '../accounts/schema';
+import { accountRef, keepName, nameThen, optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
 import { media } from '../media/schema';
@@ -103,8 +103,14 @@ export const orders = sqliteTable(
     /** No foreign key: the number outlives the listing. */
     market_id: integer().notNull(),
     title: text().notNull(),
+    /** What else the listing said on that day; null for orders from before this was kept. */
+    condition: text().$type<MarketItem['condition']>(),
+    body: text().notNull().default(''),
+    image_r2_key: text().references(() => media.key, { onDelete: 'set null' }),
     seller_sub: optionalAccountRef(),
     buyer_sub: optionalAccountRef(),
+    seller_then: nameThen(),
+    buyer_then: nameThen(),
     price_cents: integer().notNull(),
     /** Whether it took a piece of a counted stock, which a cancellation gives back. */
     took_stock: bool(),
@@ -119,6 +125,7 @@ export const orders = sqliteTable(
   (t) => [
     index('orders_seller').on(t.seller_sub, t.updated_at),
     index('orders_buyer').on(t.buyer_sub, t.updated_at),
+    index('orders_image').on(t.image_r2_key),
     index('orders_listing').on(t.market_id, t.buyer_sub),
     index('orders_sold').on(t.seller_sub).where(sql`status = 'entregue'`),
     // One open order for each buyer and thing, however often the button is tapped.
@@ -127,6 +134,9 @@ export const orders = sqliteTable(
 );
 
 export type Order = typeof orders.$inferSelect;
+
+export const sellerThen = keepName(orders.seller_then, orders.seller_sub);
+export const buyerThen = keepName(orders.buyer_then, orders.buyer_sub);
 
 /** What one member thinks of another as a seller. */
 export const sellerReviews = sqliteTable(

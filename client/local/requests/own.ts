@@ -57,7 +57,20 @@ export const renderPropostasDoPedido = ({ proposals, status }: PedidoServico): M
     ? html`<div class="proposals">${proposals.map(proposalCard)}</div>`
     : status !== 'fechado' && html`<p class="meta waiting">${icon('clock', 'small')}Aguardando propostas dos profissionais…</p>`;
 
-function proposalCard({ id, status, name, title, avatarUrl, rating, reviewsCount, priceCents, days, message }: PropostaServico) {
+function proposalCard({
+  id,
+  status,
+  proSub,
+  conversationId,
+  name,
+  title,
+  avatarUrl,
+  rating,
+  reviewsCount,
+  priceCents,
+  days,
+  message,
+}: PropostaServico) {
   const about = `${title || 'Profissional'}${rating ? ` · ★ ${rating.toFixed(1)}` : ''}${reviewsCount ? ` (${reviewsCount})` : ''}`;
   return html`
     <div class="card proposal ${status}">
@@ -71,7 +84,7 @@ function proposalCard({ id, status, name, title, avatarUrl, rating, reviewsCount
         status === 'recusada'
           ? html`<p class="meta">Não escolhida</p>`
           : status === 'aceita'
-            ? html`<button class="btn quiet small" data-open="${id}">Abrir Devu Vave</button>`
+            ? (proSub || conversationId) && html`<button class="btn quiet small" data-open="${id}">Abrir Devu Vave</button>`
             : html`<button class="btn small" data-accept="${id}">Aceitar e conversar</button>`
       }
     </div>`;

@@ -77,8 +77,9 @@ interface Contratacao {
 /** A hire as its creator sees it. */
 export interface HireReceived extends Contratacao {
   negocio: string;
-  /** Empty once the account is gone. */
+  /** As they were called on that day. */
   cliente: string;
+  /** Empty once the account is gone. */
   clienteSub: string;
   brief: string;
   /** What the client wants changed. */
@@ -88,7 +89,7 @@ export interface HireReceived extends Contratacao {
 /** A hire as the business sees it. */
 export interface HireMade extends Contratacao {
   servico: Service;
-  /** Empty once the account is gone. */
+  /** As they were called on that day; without a `sub` once the account is gone. */
   criador: { nome: string; sub: string };
   /** The feed post of the published video. */
   publicadoId: number | null;

@@ -7,16 +7,19 @@ export interface MarketOrder {
   id: number;
   /** Which side the one who looks is on. */
   lado: 'venda' | 'compra';
-  /** Empty once that account is gone. */
+  /** As they were called on that day, also once that account is gone. */
   buyer_name: string;
   seller_name: string;
   /** The account on the other side, while there is one. */
   other_sub: string | null;
-  /** The listing. When it is gone its number stays, its photo does not. */
+  /** The listing. When it is gone its number stays. */
   market_id: number;
+  removido: boolean;
   /** Under which it was bought, whatever the listing is called now. */
   title: string;
-  removido: boolean;
+  /** What else it said, once it says something else; null as long as one can read it there. */
+  condition: MarketItem['condition'] | null;
+  body: string;
   image_r2_key: string | null;
   /** What it cost at the time. */
   price_cents: number;

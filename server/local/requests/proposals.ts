@@ -4,6 +4,7 @@ import { fmtReais } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
 import { mayTalk } from '../../accounts/blocks';
 import { registerDeal } from '../../accounts/deals';
+import { calledThen } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { professionals } from '../schema';
@@ -26,9 +27,9 @@ registerDeal({
 /** By request, what professionals offer: the accepted one first, then as they came. */
 export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
   const found = db
-    .select({ proposal: proposals, account: { name: accounts.name, picture: accounts.picture }, ad: professionals })
+    .select({ proposal: proposals, picture: accounts.picture, ad: professionals })
     .from(proposals)
-    .innerJoin(accounts, eq(accounts.id, proposals.pro_sub))
+    .leftJoin(accounts, eq(accounts.id, proposals.pro_sub))
     .leftJoin(professionals, eq(professionals.sub, proposals.pro_sub))
     .where(
       and(
@@ -43,14 +44,14 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
     .orderBy(sql`${proposals.status} <> 'aceita'`, proposals.id)
     .all();
   const byRequest = new Map<number, PropostaServico[]>();
-  for (const { proposal, account, ad } of found) {
+  for (const { proposal, picture, ad } of found) {
     const shown = {
       id: proposal.id,
       status: proposal.status,
-      proSub: proposal.pro_sub,
-      name: ad?.name ?? account.name,
+      proSub: proposal.pro_sub ?? '',
+      name: calledThen(proposal.pro_then, proposal.pro_sub),
       title: ad?.title ?? '',
-      avatarUrl: account.picture,
+      avatarUrl: picture,
       rating: ad?.rating_average ?? 0,
       reviewsCount: ad?.review_count ?? 0,
       priceCents: proposal.price_cents,

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { PedidoServico, PropostaServico } from '../../../client/local/records';
-import { accountRef } from '../../accounts/schema';
+import { accountRef, keepName, nameThen, optionalAccountRef } from '../../accounts/schema';
 import { conversations } from '../../conversations/schema';
 import { createdAt, serialId } from '../../core/columns';
 import { countRows } from '../../core/triggers';
@@ -40,7 +40,9 @@ export const proposals = sqliteTable(
     request_id: integer()
       .notNull()
       .references(() => serviceRequests.id, { onDelete: 'cascade' }),
-    pro_sub: accountRef(),
+    /** Null once the account is gone: the customer keeps what was accepted. */
+    pro_sub: optionalAccountRef(),
+    pro_then: nameThen(),
     /** 0 where the price is still to be agreed. */
     price_cents: integer().notNull().default(0),
     /** 0 without a deadline. */
@@ -59,3 +61,6 @@ export const proposals = sqliteTable(
 );
 
 export const proposalCounter = countRows(serviceRequests.proposal_count, proposals.request_id);
+
+const adName = 'coalesce((SELECT p.name FROM "professionals" p WHERE p.sub = accounts.id), name)';
+export const proThen = keepName(proposals.pro_then, proposals.pro_sub, { name: adName });

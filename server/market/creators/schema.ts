@@ -1,7 +1,7 @@
 import { inArray } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { HireStatus, Service } from '../../../client/market/creators/records';
-import { accountRef, optionalAccountRef } from '../../accounts/schema';
+import { accountRef, keepName, nameThen, optionalAccountRef } from '../../accounts/schema';
 import { createdAt, serialId } from '../../core/columns';
 import { searchIndex } from '../../core/search';
 import { posts } from '../../feed/schema';
@@ -90,6 +90,8 @@ export const hires = sqliteTable(
     id: serialId(),
     creator_sub: optionalAccountRef(),
     client_sub: optionalAccountRef(),
+    creator_then: nameThen(),
+    client_then: nameThen(),
     /** Null for a creator who was hired from their profile. */
     opportunity_id: integer().references(() => opportunities.id, { onDelete: 'set null' }),
     servico: text().$type<Service>().notNull(),
@@ -117,6 +119,10 @@ export const hires = sqliteTable(
 );
 
 export type Hire = typeof hires.$inferSelect;
+
+const creatorName = 'coalesce((SELECT nome FROM "creators" WHERE account_sub = accounts.id), name)';
+export const creatorThen = keepName(hires.creator_then, hires.creator_sub, { name: creatorName });
+export const clientThen = keepName(hires.client_then, hires.client_sub);
 
 /** Somebody still has something to do. */
 export const RUNNING: HireStatus[] = ['aguardando', 'aceita', 'entregue', 'ajuste'];

@@ -13,7 +13,8 @@ import { OPEN_STATUSES } from '../seller/orders';
 
 /**
  * Deletes a listing with its photos and the post that announces it. Its orders stay, and so do photos that another of the
- * seller's listings shows: a second tab may have published the same draft.
+ * seller's listings shows: a second tab may have published the same draft. A seller who deletes it leaves its buyers the picture
+ * of what they have bought.
  */
 export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing, by: Pick<Account, 'id'> = { id: seller_sub }) {
   const announcing = db.select().from(posts).where(eq(posts.listing_id, id)).all();
@@ -21,6 +22,8 @@ export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing,
   for (const post of announcing) deletePost(post, by, '');
   const others = db.select().from(listings).where(eq(listings.seller_sub, seller_sub)).all();
   const stillShown = new Set(others.flatMap(photosOf));
+  const isBought = image_r2_key && by.id === seller_sub && db.select().from(orders).where(eq(orders.image_r2_key, image_r2_key)).get();
+  if (isBought) stillShown.add(image_r2_key);
   for (const key of photosOf({ image_r2_key, photos })) if (!stillShown.has(key)) deleteMedia(key);
 }
 

@@ -144,7 +144,8 @@ export async function fillShops() {
       const updated_at = now - hours * HOUR_MS;
       db.insert(orders)
         .values({
-          ...{ market_id: listing.id, title: listing.title, seller_sub, buyer_sub: person(buyer).id },
+          ...{ market_id: listing.id, title: listing.title, condition: listing.condition, body: listing.body },
+          ...{ image_r2_key: listing.image_r2_key, seller_sub, buyer_sub: person(buyer).id },
           ...{ price_cents: salePrice(listing), status, rating },
           ...{ took_stock: listing.stock !== null, created_at: updated_at - 3 * HOUR_MS, updated_at },
         })

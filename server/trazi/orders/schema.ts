@@ -1,8 +1,9 @@
 import { sql } from 'drizzle-orm';
 import { index, integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { PagamentoPedido, StatusPedido, VeiculoEntrega } from '../../../client/trazi/records';
-import { accountRef, optionalAccountRef } from '../../accounts/schema';
+import { accountRef, keepName, nameThen, optionalAccountRef } from '../../accounts/schema';
 import { bool, createdAt, serialId } from '../../core/columns';
+import { keepAsOf } from '../../core/triggers';
 import { partnerStores } from '../stores/schema';
 
 /** A line of an order: it keeps the name and the price of its day. */
@@ -29,6 +30,8 @@ export const deliveries = sqliteTable(
     city: text().notNull(),
     client_sub: optionalAccountRef(),
     courier_sub: optionalAccountRef(),
+    store_then: text(),
+    courier_then: nameThen(),
     status: text().$type<StatusPedido>().notNull().default('novo'),
     nome: text().notNull(),
     telefone: text().notNull().default(''),
@@ -89,6 +92,9 @@ export const isOpen = sql`${deliveries.status} not in ('confirmado', 'cancelado'
 export const wantsCourier = sql`${deliveries.status} in ('aceito', 'preparando')`;
 
 export type Delivery = typeof deliveries.$inferSelect;
+
+export const storeThen = keepAsOf(deliveries.store_then, deliveries.store_id, partnerStores, 'nome');
+export const courierThen = keepName(deliveries.courier_then, deliveries.courier_sub);
 
 /** Which couriers were called for an order that still waits for one, and when they last were; and who never came for it. */
 export const courierCalls = sqliteTable(

@@ -1,7 +1,7 @@
 import { type SQLWrapper, sql } from 'drizzle-orm';
 import { index, integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { StatusCorrida, VeiculoTrazi } from '../../../client/trazi/records';
-import { accountRef, optionalAccountRef } from '../../accounts/schema';
+import { accountRef, keepName, type NameThen, nameThen, optionalAccountRef } from '../../accounts/schema';
 import { bool, createdAt, serialId } from '../../core/columns';
 
 /** What a vehicle costs. A category without a row has the values in `fares.ts`. */
@@ -26,6 +26,7 @@ export const rides = sqliteTable(
     /** Null once the account is gone: what was driven stays with the driver. */
     client_sub: optionalAccountRef(),
     driver_sub: optionalAccountRef(),
+    driver_then: nameThen<NameThen & { plate: string | null }>(),
     status: text().$type<StatusCorrida>().notNull(),
     vehicle: text().$type<VeiculoTrazi>().notNull(),
     from: text().notNull(),
@@ -84,6 +85,9 @@ export const rides = sqliteTable(
 );
 
 export type Ride = typeof rides.$inferSelect;
+
+const plate = '(SELECT plate FROM "drivers" WHERE account_sub = accounts.id)';
+export const driverThen = keepName(rides.driver_then, rides.driver_sub, { plate });
 
 /** Whether a driver has nobody on board: a condition for queries on the drivers. */
 export const isFree = (driver: SQLWrapper) =>

@@ -12,6 +12,7 @@ import { isPixKey, pixPayload } from '../../../common/pix';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { getAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
+import { calledThen } from '../../accounts/people';
 import { accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { settings } from '../../core/settings';
@@ -40,7 +41,7 @@ export const drivingRecord = (sub: string) => ({
   rating: driverRating(sub),
 });
 
-function driverOf({ driver_sub }: Ride): Omit<MotoristaDaCorrida, 'rides' | 'rating'> | undefined {
+function driverOf({ driver_sub, driver_then, ended_at }: Ride): Omit<MotoristaDaCorrida, 'rides' | 'rating'> | undefined {
   const found = driver_sub
     ? db
         .select({ driver: drivers, account: accounts })
@@ -49,7 +50,9 @@ function driverOf({ driver_sub }: Ride): Omit<MotoristaDaCorrida, 'rides' | 'rat
         .where(eq(drivers.account_sub, driver_sub))
         .get()
     : undefined;
-  if (!found) return undefined;
+  // Whoever waits at the kerb looks for the car of today; a receipt says who drove, and in what.
+  const then = ended_at && driver_then ? { name: calledThen(driver_then, driver_sub), plate: driver_then.plate ?? '' } : undefined;
+  if (!found) return then && { sub: '', picture: null, fundador: false, vehicle: '', color: '', ...then };
   const { driver, account } = found;
   const { vehicle, plate, color, founder_place } = driver;
   return {
@@ -60,6 +63,7 @@ function driverOf({ driver_sub }: Ride): Omit<MotoristaDaCorrida, 'rides' | 'rat
     vehicle,
     plate,
     color,
+    ...then,
   };
 }
 
@@ -164,7 +168,7 @@ export function rideForPassenger(ride: Ride): TraziRide {
     offerExpiresAt: (isSearching && ride.offer_expires_at) || undefined,
     offerSemMotorista: isSearching && !ride.offered_to,
     whatsappFallback: deskLink(ride),
-    driver: driver && { ...driver, ...drivingRecord(driver.sub) },
+    driver: driver && { ...driver, ...(driver.sub ? drivingRecord(driver.sub) : { rating: 0 }) },
     motoristaFora: isMissing(ride.driver_sub, ride),
     currentLocation: position,
     currentLocationAt: (position && ride.seen_at) || undefined,
