@@ -21,6 +21,9 @@ export const commentParts = () => import('./thread/parts');
 export const openShareSheet = async (shared: Parameters<typeof import('./share/sheet').openShareSheet>[0]) =>
   (await import('./share/sheet')).openShareSheet(shared);
 
+/** Asks what is wrong with a post, and tells the staff. */
+export const reportPost = async (id: number) => (await import('./actions/options')).report({ id });
+
 /** Shows in a section of the market or of the professionals what the city is looking for. */
 export const addRequestsBox = async (section: HTMLElement, box: 'feira-pedidos' | 'pros-pedidos') =>
   (await import('./requests')).addRequestsBox(section, box);

@@ -46,6 +46,8 @@ export interface MarketItem {
   seller_sales: number;
   /** The viewer's own purchase of it; only on the listing's page. */
   compra?: { status: 'pendente' | 'confirmado' | 'entregue' | 'cancelado' } | null;
+  /** The viewer and its seller no longer meet: whoever has bought it still reads it. */
+  closed?: boolean;
 }
 
 /** What selling costs, and what the viewer may still publish. */
@@ -98,4 +100,6 @@ export interface MarketStorefront {
   loja: { nome: string; descricao: string; aberta: boolean } | null;
   /** The outside channel that signs what they sell. */
   canal: { nome: string; username: string } | null;
+  /** Since a block, or while the staff have hidden them, they can only be rated and reported: by their ad, if there is one. */
+  closed: false | { reportablePost: number | null };
 }

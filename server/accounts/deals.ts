@@ -1,7 +1,6 @@
 import { getTableName, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { DAY_MS } from '../../common/time';
-import { db } from '../core/db';
 
 type Person = SQLWrapper | string;
 
@@ -10,7 +9,7 @@ interface DealKind {
   table: SQLiteTable;
   /**
    * A query for the deals between `one` and `other`, each in their part: when it `began`, when it `ended` (null while it runs), and
-   * whether it has `failed`. It looks them up by whoever has fewer, with a "+" before the other one's column.
+   * whether it has `failed`. It looks them up by whoever has fewer: a "+" before the other one's column keeps SQLite from its index.
    */
   between: (one: Person, other: Person) => SQL;
   /** For how long after its end each may write to the other, whomever they let begin; not after one that has failed. */
@@ -44,9 +43,6 @@ function someDeal(one: Person, other: Person, among: DealKind[], condition: (kin
 /** The condition for two people who have, or ever had, a deal. Like the others here it costs some look-ups: in a list, ask it last. */
 export const haveDealt = (one: Person, other: Person) => someDeal(one, other, kinds, () => sql`1`);
 
-/** The same for a deal that runs, or has ended some weeks ago at most: what they have written to each other about it stays. */
-export const haveRecentDeal = (one: Person, other: Person) => someDeal(one, other, kinds, () => lastsFor(KEPT_MS));
-
 /** Whether each of two people may write to the other because of a deal, whomever the other lets begin. */
 export const mayWriteOverDeal = (one: Person, other: Person) =>
   someDeal(one, other, kinds, ({ writableMs = 0 }) => sql`not failed and ${lastsFor(writableMs)}`);
@@ -60,12 +56,14 @@ export const mayCallOverDeal = (one: Person, other: Person) =>
     () => sql`ended is null`,
   );
 
-/** From when on what two people have written to each other is about their recent deals; null without any. */
-export function dealtSince(one: string, other: string) {
+/**
+ * From when on two people have written to each other about a deal that runs, or has ended some weeks ago at most; null without any.
+ * Whoever has blocked whom, and though the staff have suspended one of them, the other can go on reading that.
+ */
+export function dealtSince(one: Person, other: Person) {
   const rows = sql.join(
     kinds.map((kind) => rowsBetween(one, other, kind)),
     sql` union all `,
   );
-  const { began } = db.get<{ began: number | null }>(sql`select min(began) as began from (${rows}) where ${lastsFor(KEPT_MS)}`);
-  return began && began - TALKED_BEFORE_MS;
+  return sql<number | null>`(select min(began) - ${TALKED_BEFORE_MS} from (${rows}) where ${lastsFor(KEPT_MS)})`;
 }

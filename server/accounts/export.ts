@@ -7,6 +7,8 @@ import { settings } from '../core/settings';
 import { mediaAddress } from '../media/media';
 import { media } from '../media/schema';
 import { member, requireUser } from './access';
+import { mayTalk } from './blocks';
+import { dealtSince } from './deals';
 import type { Account } from './schema';
 
 /**
@@ -28,6 +30,7 @@ const PRIVATE_COLUMNS: Record<string, string[]> = {
   calls: ['rung'],
   deleted_posts: ['deleted_by'],
   door_reads: ['code'],
+  messages: ['media_key'],
   rides: ['cancel_reason', 'offered_to'],
   tickets: ['buyer_phone', 'note', 'refund_note'],
 };
@@ -98,6 +101,12 @@ function readRows(table: string, condition: SQL, columns = sql`*`): Row[] {
     );
 }
 
+/** What others have written to somebody, as far as the conversation can be read: it may be all that says what was agreed. */
+const isReceivedBy = (sub: string) => sql`sender_sub <> ${sub} and exists (
+  select 1 from conversation_participants p where p.conversation_id = messages.conversation_id and p.account_sub = ${sub}
+    and (${mayTalk(sub, sql`p.peer_sub`)} or messages.created_at >= ${dealtSince(sub, sql`p.peer_sub`)})
+) and conversation_id in (select conversation_id from conversation_participants where account_sub = ${sub})`;
+
 /** Everything that is kept about a member, by table. It follows the foreign keys, so that a new table is in it by itself. */
 function exportAccount({ id }: Account) {
   const references = readReferences();
@@ -107,6 +116,7 @@ function exportAccount({ id }: Account) {
     if (condition) tables.set(table, readRows(table, condition));
   }
   for (const [table, [isWork, columns]] of Object.entries(WORK_TABLES)) tables.get(table)?.push(...readRows(table, isWork(id), columns));
+  tables.get('messages')?.push(...readRows('messages', isReceivedBy(id)));
   tables.set('groups', readRows('groups', sql`id in (select group_id from group_members where account_sub = ${id})`));
 
   const named = references.filter(({ parent }) => parent === 'accounts');

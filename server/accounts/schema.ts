@@ -219,10 +219,18 @@ export const follows = sqliteTable('follows', { follower_sub: accountRef(), foll
   check('follows_other', sql`follower_sub <> followed_sub`),
 ]);
 
-export const blocks = sqliteTable('blocks', { blocker_sub: accountRef(), blocked_sub: accountRef(), created_at: createdAt() }, (t) => [
-  primaryKey({ columns: [t.blocker_sub, t.blocked_sub] }),
-  index('blocks_blocked').on(t.blocked_sub, t.blocker_sub),
-]);
+export const blocks = sqliteTable(
+  'blocks',
+  {
+    blocker_sub: accountRef(),
+    blocked_sub: accountRef(),
+    /** What each was called then: for the other one they stay that, or a new name would be a way to say something. */
+    blocker_name: text(),
+    blocked_name: text(),
+    created_at: createdAt(),
+  },
+  (t) => [primaryKey({ columns: [t.blocker_sub, t.blocked_sub] }), index('blocks_blocked').on(t.blocked_sub, t.blocker_sub)],
+);
 
 /** Whose posts somebody does not want to see. The other person never learns of it. */
 export const mutes = sqliteTable('mutes', { muter_sub: accountRef(), muted_sub: accountRef(), created_at: createdAt() }, (t) => [

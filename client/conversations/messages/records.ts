@@ -12,6 +12,8 @@ export interface Conversation {
   last_opened_at: number | null;
   last_at: number;
   unread: number;
+  /** The two may not talk any more: what they have written about a deal is left to read. */
+  closed: boolean;
 }
 
 /** A file that waits to be opened: its message, and who sent it. */
@@ -74,6 +76,8 @@ export interface DmMessages {
   peerTyping: boolean;
   /** The viewer's view-once files that wait to be opened. */
   unopened: number[];
+  /** Only reading is left, and nothing of the other one's profile but the name. */
+  closed?: { name: string };
   /** Newer messages are left: ask again with `after`. */
   more?: boolean;
   /** On a first load: leads to the messages before it. */

@@ -10,6 +10,8 @@ export interface Peer {
   city: string;
   /** An account of the network itself: it takes messages and no calls. */
   oficial: boolean;
+  /** Nothing is left of them here but the name: the two may not talk any more. */
+  closed?: boolean;
 }
 
 /** The state of the direct-message screens. It lives as long as the page. */

@@ -93,7 +93,7 @@ async function removeAsStaff({ id, market, professional, event, blg_creator }: P
   await removeFromPage(id, 'Post removido.');
 }
 
-async function report({ id }: Post) {
+export async function report({ id }: Pick<Post, 'id'>) {
   const reason = await abrirSheetAcoes('O que há de errado?', [
     { id: 'spam', rotulo: 'Spam ou repetição' },
     { id: 'ofensas', rotulo: 'Ofensas ou assédio' },

@@ -39,7 +39,7 @@ export const listingPage = (item: MarketItem) => html`
     <p class="tags">${tags(item).map((tag) => tag && html`<span class="tag">${tag}</span>`)}</p>
     ${item.pickup_address && html`<p class="meta place">${icon('map-pin', 'small')}Retirada: ${item.pickup_address}</p>`}
   </div>
-  ${item.compra && item.compra.status !== 'cancelado' && purchaseBox(item.compra.status)}
+  ${item.compra && item.compra.status !== 'cancelado' && purchaseBox(item.compra.status, item.closed)}
   ${item.minha && ownerBox(item)}
   ${item.body && html`<section><h2>Descrição</h2><p class="text">${textoRico(item.body)}</p></section>`}
   ${seller(item)}
@@ -69,8 +69,9 @@ function photos({ image_r2_key, extras, title, category }: MarketItem) {
 }
 
 function unavailableNotice(item: MarketItem) {
-  const [title, text] =
-    item.status === 'vendido'
+  const [title, text] = item.closed
+    ? ['Você não pode mais comprar aqui', 'O anúncio continua aberto para você por causa do seu pedido.']
+    : item.status === 'vendido'
       ? ['⚠️ Este produto já foi vendido', 'O anunciante encerrou as negociações deste anúncio.']
       : item.status === 'pendente'
         ? ['Aguardando pagamento', 'O anúncio entra no ar quando a equipe confirmar o pagamento do Destaque.']
@@ -91,9 +92,13 @@ const tags = ({ condition, stock, esgotado, minha, seller_badge }: MarketItem): 
 
 const PURCHASE = { entregue: 'recebido', confirmado: 'a caminho', pendente: 'aguardando o vendedor' };
 
-const purchaseBox = (status: keyof typeof PURCHASE) => html`
+const purchaseBox = (status: keyof typeof PURCHASE, closed = false) => html`
   <a class="notice success" href="/minha-loja?aba=pedidos"><span class="grow"><b>Seu pedido: ${PURCHASE[status]}</b><br>${
-    status === 'entregue' ? 'Negócio concluído. Obrigado!' : 'Combine a entrega pelo Devu Vave com o vendedor.'
+    status === 'entregue'
+      ? 'Negócio concluído. Obrigado!'
+      : closed
+        ? 'Confirme, cancele ou avalie nos seus pedidos.'
+        : 'Combine a entrega pelo Devu Vave com o vendedor.'
   }</span>${icon('chevron-right')}</a>`;
 
 const ownerBox = ({ id, status, no_ar, image_r2_key }: MarketItem) => html`
@@ -131,7 +136,10 @@ function seller(item: MarketItem) {
 
 /** What a buyer can do, the purchase last and largest. */
 function deal(item: MarketItem) {
-  const { title, contact, pickup_address, city, minha, compra, status } = item;
+  const { title, contact, pickup_address, city, minha, compra, status, closed } = item;
+  const talk = (look: string, label = 'Conversar') =>
+    html`<button class="${look}" data-do="talk">${icon('message-circle')}${label}</button>`;
+  if (closed) return talk('btn', 'Ver conversa');
   if (status === 'vendido') return html`<button class="btn" disabled>Item Vendido</button>`;
   const whatsApp = linkWhatsApp(contact, `Olá! Vi seu anúncio "${title}" na Voralê e tenho interesse: ${listingUrl(item)}`);
   const phone = linkTelefone(contact);
@@ -139,7 +147,7 @@ function deal(item: MarketItem) {
   const unavailable = unavailableLabel(item);
   const isBought = compra && compra.status !== 'cancelado';
   return html`
-    ${!minha && html`<button class="${isBought ? 'btn' : 'way'}" data-do="talk">${icon('message-circle')}Conversar</button>`}
+    ${!minha && talk(isBought ? 'btn' : 'way')}
     ${whatsApp && html`<a class="way" href="${whatsApp}" target="_blank" rel="noopener noreferrer">${icon('send')}WhatsApp</a>`}
     ${phone ? html`<a class="way" href="${phone}">${icon('phone')}Ligar</a>` : html`<button class="way" data-do="contact">${icon('phone')}Contato</button>`}
     ${pickup_address && html`<a class="way" href="${ride}" title="Ir de Trazi até este anúncio">${icon('car')}Ir de Trazi</a>`}

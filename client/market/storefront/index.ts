@@ -1,4 +1,5 @@
 import { abrirConversaCom } from '../../conversations';
+import { reportPost } from '../../feed';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { failureText, get, isAbort, isUnauthorized, post, showError } from '../../shell/request';
@@ -55,7 +56,7 @@ async function draw(sub: string) {
   }
 }
 
-const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal }: MarketStorefront) => html`
+const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal, closed }: MarketStorefront) => html`
   <header class="view-head">
     <a class="icon-btn" href="/feira" aria-label="Voltar">${icon('arrow-left')}</a>
     ${
@@ -71,7 +72,7 @@ const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal 
       ${avatar(seller.name, seller.picture)}
       <div class="grow">
         <p><b class="name"><bdi>${seller.name}</bdi></b> ${verified && html`<span class="tag">✓ Verificado</span>`}</p>
-        ${loja?.aberta !== false && html`<p class="meta">${items.length} anúncio(s) ativo(s)</p>`}
+        ${!closed && loja?.aberta !== false && html`<p class="meta">${items.length} anúncio(s) ativo(s)</p>`}
         <p class="meta">${stars(rating, reviewCount)}</p>
         ${canal && html`<a class="link" href="/loja/${encodeURIComponent(seller.sub)}">${icon('megaphone', 'small')}Loja do canal ${canal.nome || `@${canal.username}`}</a>`}
       </div>
@@ -80,11 +81,14 @@ const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal 
       ${
         state.user?.sub === seller.sub
           ? html`<button class="btn quiet small" data-do="boost">${ICO_BOOST}Impulsionar</button>`
-          : html`<button class="btn small" data-do="talk">${icon('message-circle', 'small')}Conversar</button>`
+          : closed
+            ? closed.reportablePost &&
+              html`<button class="btn quiet small" data-do="report" value="${closed.reportablePost}">Denunciar</button>`
+            : html`<button class="btn small" data-do="talk">${icon('message-circle', 'small')}Conversar</button>`
       }
     </div>
   </section>
-  <div class="offers">${items.length ? items.map(renderMarketCard) : emptyBlock(loja?.aberta === false ? 'Os produtos voltam quando a loja abrir.' : 'Nenhum anúncio ativo no momento.')}</div>
+  <div class="offers">${closed ? html`<p class="notice">Vocês não se encontram mais na Voralê, mas você ainda pode dizer como foi o negócio.</p>` : items.length ? items.map(renderMarketCard) : emptyBlock(loja?.aberta === false ? 'Os produtos voltam quando a loja abrir.' : 'Nenhum anúncio ativo no momento.')}</div>
   ${state.user?.sub !== seller.sub && reviewForm}`;
 
 function stars(rating: number, count: number) {
@@ -118,5 +122,6 @@ view.addEventListener('click', ({ target }) => {
   const { sub, name } = shown.seller;
   if (button.dataset.favorito) void toggleFavorito(button, button.dataset.favorito);
   if (button.dataset.do === 'talk') void withBusyButton(button, () => abrirConversaCom(sub, name));
+  if (button.dataset.do === 'report') void withBusyButton(button, () => reportPost(Number(button.value)));
   if (button.dataset.do === 'boost') void impulsionarItem('professional', sub, name);
 });

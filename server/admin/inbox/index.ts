@@ -27,7 +27,11 @@ const MAX_CONTACTS = 30;
 
 /** The newest first. What two of the accounts say to each other is listed once. */
 function listInbox(team: Account[]) {
-  const rows = team.flatMap(({ id: owner }) => listConversations(owner, MAX_CONVERSATIONS + 1).map((row) => ({ ...row, owner })));
+  const rows = team.flatMap(({ id: owner }) =>
+    listConversations(owner, MAX_CONVERSATIONS + 1)
+      .filter(({ closed }) => !closed)
+      .map((row) => ({ ...row, owner })),
+  );
   const byId = new Map(rows.reverse().map((row) => [row.id, row]));
   const conversas = [...byId.values()]
     .sort((one, other) => other.last_at - one.last_at || other.id - one.id)

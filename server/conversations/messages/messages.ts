@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gt, isNotNull, lte, max, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, gt, isNotNull, lt, lte, max, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
 import type { DmMessage, DmMessages, OlderDmMessages } from '../../../client/conversations/records';
@@ -15,7 +15,15 @@ import { deleteUnreadNotices, markNoticesRead, notify } from '../../notices/noti
 import { createHeartbeats } from '../../realtime/heartbeats';
 import { afterParam, type Created, clientKeyOf, MAX_NEW_MESSAGES, messageFields } from '../requests';
 import { messages, type Participant, participants } from '../schema';
-import { countUnreadMessages, isParticipant, openedAt, participantOr404, requireMayWrite } from './conversations';
+import {
+  type Closed,
+  countUnreadMessages,
+  isParticipant,
+  openedAt,
+  participantOr404,
+  readableOr404,
+  requireMayWrite,
+} from './conversations';
 import { FILE_KINDS, findUnsentFile, isOwnFetch } from './view-once';
 
 const TYPING_LIFE_MS = 5000;
@@ -95,6 +103,10 @@ const selectMessages = (conversationId: number, where: SQL | undefined, order: S
     .limit(limit)
     .all();
 
+/** The id of the last message before what may still be read; 0 where all of it may. */
+const lastHidden = ({ conversation_id }: Participant, closed?: Closed) =>
+  closed ? newestId(inConversation(conversation_id), lt(messages.created_at, closed.since)) : 0;
+
 /** How messages look to one side, with how far each side has read. */
 function recordsFor(mine: Participant, rows: ReturnType<typeof selectMessages>) {
   const sides = db.select().from(participants).where(eq(participants.conversation_id, mine.conversation_id)).all();
@@ -107,22 +119,25 @@ function recordsFor(mine: Participant, rows: ReturnType<typeof selectMessages>) 
   return { records, peerLastRead: readerOf(mine.account_sub).last_read_id };
 }
 
-function readOlderMessages(c: Context, mine: Participant): OlderDmMessages {
-  const query = (older: SQL | undefined, limit: number) => selectMessages(mine.conversation_id, older, desc(messages.id), limit);
+function readOlderMessages(c: Context, mine: Participant, closed?: Closed): OlderDmMessages {
+  const readable = gt(messages.id, lastHidden(mine, closed));
+  const query = (older: SQL | undefined, limit: number) =>
+    selectMessages(mine.conversation_id, and(older, readable), desc(messages.id), limit);
   const { page, nextCursor } = paginate(c, messages.id, query, { size: OLDER_PAGE_SIZE });
   return { messages: recordsFor(mine, page.reverse()).records, nextCursor };
 }
 
 /** The messages after an id, or a first load. With `marksRead`, they count as read once the last of them is served. */
-export function readMessages(mine: Participant, after: number, marksRead: boolean): DmMessages {
+export function readMessages(mine: Participant, after: number, marksRead: boolean, closed?: Closed): DmMessages {
   const { conversation_id: id, account_sub: me, peer_sub: peer } = mine;
-  const start = after || firstLoadStart(mine);
+  const hidden = lastHidden(mine, closed);
+  const start = Math.max(after || firstLoadStart(mine), hidden);
   const rows = selectMessages(id, gt(messages.id, start), asc(messages.id), MAX_NEW_MESSAGES + 1);
   const served = rows.slice(0, MAX_NEW_MESSAGES);
   const more = rows.length > served.length;
 
   // Not while more follow: after a lost answer, the next first load would begin behind messages that nobody has seen.
-  if (marksRead && mine.unread && !more) {
+  if (marksRead && !closed && mine.unread && !more) {
     // With nothing new, the page has become visible and shows what it got while hidden.
     const shown = served.at(-1)?.id ?? newestId(inConversation(id), lte(messages.id, after));
     if (shown > mine.last_read_id) transaction(() => markRead(id, me, shown));
@@ -132,7 +147,7 @@ export function readMessages(mine: Participant, after: number, marksRead: boolea
   return {
     messages: records,
     more,
-    olderCursor: start && !after ? String(start + 1) : null,
+    olderCursor: start > hidden && !after ? String(start + 1) : null,
     peerSub: peer,
     peerReadMaxId: newestId(inConversation(id), eq(messages.sender_sub, me), lte(messages.id, peerLastRead)),
     unopened: db
@@ -142,6 +157,7 @@ export function readMessages(mine: Participant, after: number, marksRead: boolea
       .all()
       .map((file) => file.id),
     peerTyping: typing.isAlive(`${id} ${peer}`),
+    closed: closed && { name: closed.name },
   };
 }
 
@@ -201,9 +217,9 @@ export function sendMessage(me: Account, conversationId: number, sent: Fields<ty
 export const messageRoutes = new Hono()
   /** What is served counts as read, unless the page says that it is hidden. */
   .get('/api/conversations/:id/messages', member, (c) => {
-    const mine = participantOr404(requireUser(c), idParam(c));
-    if (c.req.query('cursor')) return c.json<OlderDmMessages>(readOlderMessages(c, mine));
-    return c.json<DmMessages>(readMessages(mine, afterParam(c), c.req.query('hidden') !== '1' && isOwnFetch(c)));
+    const { mine, closed } = readableOr404(requireUser(c), idParam(c));
+    if (c.req.query('cursor')) return c.json<OlderDmMessages>(readOlderMessages(c, mine, closed));
+    return c.json<DmMessages>(readMessages(mine, afterParam(c), c.req.query('hidden') !== '1' && isOwnFetch(c), closed));
   })
 
   // A phone that was offline sends all that waited at once.

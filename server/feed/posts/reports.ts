@@ -1,19 +1,29 @@
+import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
+import { holds } from '../../accounts/blocks';
+import { haveDealt } from '../../accounts/deals';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { atMost } from '../../core/limits';
 import { idParam, oneOf, readBody } from '../../core/validate';
 import { write } from '../../core/write';
-import { postReports } from '../schema';
+import { postReports, posts } from '../schema';
 import { postOr404 } from '.';
+
+/** Whoever was cheated can say so after a block, too. */
+function reportableOr404(me: Account, id: number) {
+  const post = db.select().from(posts).where(eq(posts.id, id)).get();
+  return post && holds(haveDealt(me.id, post.author_sub)) ? post : postOr404(me, id);
+}
 
 export const reportRoutes = new Hono().post('/api/posts/:id/report', member, atMost(30, HOUR_MS), async (c) => {
   const { reason } = await readBody(c, { reason: oneOf(postReports.reason.enumValues, 'O motivo') });
   return write<{ ok: true }>(c, () => {
     const me = requireUser(c);
-    const post = postOr404(me, idParam(c));
+    const post = reportableOr404(me, idParam(c));
     if (post.author_sub === me.id) throw new Refusal(400, 'Esta publicação é sua: você pode excluir quando quiser.');
     // A reader has one open report on a post.
     const { handle, city } = post.blg_creator ?? {};

@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, or, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, or, sql } from 'drizzle-orm';
 import type { PropostaServico } from '../../../client/local/records';
 import { fmtReais } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
@@ -15,19 +15,26 @@ type Proposal = typeof proposals.$inferSelect;
 /** Nobody says when the work is done: after this long it is, or the customer has asked again. */
 export const WORK_MS = 30 * DAY_MS;
 
-// The conversation tells which one was accepted, also once its professional is gone and the request open again.
+/** The conversation tells it, also once the professional is gone and the request open again. */
+const wasAccepted = or(eq(proposals.status, 'aceita'), isNotNull(proposals.conversation_id));
+
 registerDeal({
   table: proposals,
   between: (customer, professional) => sql`
     select d.created_at as began, d.created_at + ${WORK_MS} as ended, 0 as failed
-    from ${serviceRequests} r join ${proposals} d on d.request_id = r.id
+    from ${serviceRequests} r cross join ${proposals} d on d.request_id = r.id
     where r.author_sub = ${customer} and d.pro_sub = ${professional} and (d.status = 'aceita' or d.conversation_id is not null)`,
 });
 
 /** By request, what professionals offer: the accepted one first, then as they came. */
 export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
   const found = db
-    .select({ proposal: proposals, picture: accounts.picture, ad: professionals })
+    .select({
+      proposal: proposals,
+      picture: accounts.picture,
+      ad: professionals,
+      isThere: mayTalk(viewer.id, proposals.pro_sub).mapWith(Boolean),
+    })
     .from(proposals)
     .leftJoin(accounts, eq(accounts.id, proposals.pro_sub))
     .leftJoin(professionals, eq(professionals.sub, proposals.pro_sub))
@@ -37,21 +44,22 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
           proposals.request_id,
           requests.map(({ id }) => id),
         ),
-        // Whom somebody has chosen they see until the work is done, also after a block: else nothing says for whom they wait.
-        or(and(eq(proposals.status, 'aceita'), gt(proposals.created_at, Date.now() - WORK_MS)), mayTalk(viewer.id, proposals.pro_sub)),
+        // Whom somebody has chosen they see until the work is done, also after a block or a suspension: else nothing says for whom they
+        // wait, and what was agreed.
+        or(and(wasAccepted, gt(proposals.created_at, Date.now() - WORK_MS)), mayTalk(viewer.id, proposals.pro_sub)),
       ),
     )
     .orderBy(sql`${proposals.status} <> 'aceita'`, proposals.id)
     .all();
   const byRequest = new Map<number, PropostaServico[]>();
-  for (const { proposal, picture, ad } of found) {
+  for (const { proposal, picture, ad, isThere } of found) {
     const shown = {
       id: proposal.id,
-      status: proposal.status,
+      status: isThere ? proposal.status : 'aceita', // nobody can accept it again
       proSub: proposal.pro_sub ?? '',
       name: calledThen(proposal.pro_then, proposal.pro_sub),
       title: ad?.title ?? '',
-      avatarUrl: picture,
+      avatarUrl: isThere ? picture : null,
       rating: ad?.rating_average ?? 0,
       reviewsCount: ad?.review_count ?? 0,
       priceCents: proposal.price_cents,

@@ -40,10 +40,10 @@ registerDeal({
 });
 
 /** The viewer's latest purchase of a listing. */
-export const purchaseOf = (viewer: Account | undefined, listingId: number): Pick<Order, 'status'> | null =>
+export const purchaseOf = (viewer: Account | undefined, listingId: number): Order | null =>
   (viewer &&
     db
-      .select({ status: orders.status })
+      .select()
       .from(orders)
       .where(and(eq(orders.market_id, listingId), eq(orders.buyer_sub, viewer.id)))
       .orderBy(desc(orders.id))

@@ -12,7 +12,7 @@ import { onLeaving } from '../../accounts/leaving';
 import { requireOwnName } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
 import { staffWho } from '../../accounts/staff';
-import { ensureConversation } from '../../conversations/messages/conversations';
+import { conversationBetween } from '../../conversations/messages/conversations';
 import { newCode } from '../../core/codes';
 import { randomToken } from '../../core/columns';
 import { db } from '../../core/db';
@@ -324,16 +324,21 @@ const ABSENT: Record<Exclude<OrderSide, 'cliente'>, string> = {
 
 const CHAT_CLOSED = 'Vocês não podem mais conversar por este pedido.';
 
-const dealOf = (side: 'client_sub' | 'courier_sub', condition: (other: unknown) => SQL): Parameters<typeof registerDeal>[0] => ({
-  table: deliveries,
-  between: (one, other) => sql`
-    select d.created_at as began, d.ended_at as ended, 0 as failed
-    from ${deliveries} d join ${partnerStores} s on s.id = d.store_id where ${sql.raw(`d.${side}`)} = ${one} and ${condition(other)}`,
-  writableMs: DAY_MS,
-  callable: true,
+const food = { table: deliveries, writableMs: DAY_MS, callable: true } as const;
+const dealColumns = sql`d.created_at as began, d.ended_at as ended, 0 as failed`;
+
+registerDeal({
+  ...food,
+  between: (customer, other) => sql`
+    select ${dealColumns} from ${deliveries} d join ${partnerStores} s on s.id = d.store_id
+    where d.client_sub = ${customer} and ${other} in (d.courier_sub, s.owner_sub)`,
 });
-registerDeal(dealOf('client_sub', (other) => sql`${other} in (d.courier_sub, s.owner_sub)`));
-registerDeal(dealOf('courier_sub', (store) => sql`+s.owner_sub = ${store}`));
+registerDeal({
+  ...food,
+  between: (courier, store) => sql`
+    select ${dealColumns} from ${partnerStores} s cross join ${deliveries} d on d.store_id = s.id
+    where s.owner_sub = ${store} and d.courier_sub = ${courier}`, // a courier has thousands, and most people have no store
+});
 
 /** The sides of an order can write to each other until a day after its end. */
 export const isChatOpen = ({ ended_at }: Delivery) => !ended_at || Date.now() - ended_at <= DAY_MS;
@@ -344,8 +349,9 @@ export function openChat(me: Account, code: string, side: OrderSide) {
   const other = sidesOf(found)[side];
   if (!other) throw new Refusal(409, side === 'cliente' ? withoutAccount(found.order) : ABSENT[side]);
   if (other === me.id) throw new Refusal(400, 'Escolha com quem falar.');
-  if (!isChatOpen(found.order) || !holds(mayTalk(me.id, other))) throw new Refusal(403, CHAT_CLOSED);
-  return ensureConversation(me.id, other);
+  const convId = isChatOpen(found.order) && conversationBetween(me.id, other);
+  if (!convId) throw new Refusal(403, CHAT_CLOSED);
+  return convId;
 }
 
 /** How long an order waits for its store, then for a courier, and then for its delivery, before it is withdrawn. */

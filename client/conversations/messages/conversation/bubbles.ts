@@ -63,7 +63,7 @@ export function prCardMidia({ id, kind, opened_at, media_name, media_size, durat
       <span class="grow">
         <b class="cut"><bdi>${prMidiaTitulo(kind, media_name)}</bdi></b>
         <small>${details[kind || 'file'] ?? 'visualização única · 1×'}</small>
-        <small>${mine ? 'enviada · aguardando abertura' : 'toque para abrir uma vez'}</small>
+        <small>${dm.peer?.closed ? 'não abre mais' : mine ? 'enviada · aguardando abertura' : 'toque para abrir uma vez'}</small>
       </span>
       ${PA_ICONE.olho}
     </button>`;

@@ -17,7 +17,7 @@ import { pollDmBadge } from '../summary';
 import { openedCard, readTick, renderPrBubble } from './bubbles';
 import { prMarcarDias } from './days';
 import { field, prAtualizarEnviar, prefillFromContext } from './field';
-import { drawPeerStatus, loadPeer } from './peer';
+import { clearPeer, drawClosedPeer, drawPeerStatus, loadPeer } from './peer';
 import { view } from './view';
 
 const MESSAGES_POLL_MS = 2500;
@@ -51,7 +51,7 @@ export const pollDmMessages = async () => pollNow?.();
 export function startPollingMessages(convId: number, signal: AbortSignal) {
   dm.lastMsgId = 0;
   loaded = false;
-  view.removeAttribute('data-gone');
+  for (const end of ['data-gone', 'data-closed']) view.removeAttribute(end);
   log.showLoading('Abrindo a conversa…');
   pollNow = poll(() => loadNewMessages(convId, signal), { everyMs: MESSAGES_POLL_MS, signal, immediate: false, whileHidden: true });
   return pollNow();
@@ -87,11 +87,14 @@ async function loadOlderMessages(convId: number, cursor: string, signal: AbortSi
 }
 
 function draw(
-  { messages, peerSub, peerReadMaxId, peerTyping, unopened, olderCursor }: DmMessages,
+  { messages, peerSub, peerReadMaxId, peerTyping, unopened, olderCursor, closed }: DmMessages,
   loadOlder: (cursor: string) => ReturnType<typeof loadOlderMessages>,
 ) {
   const isFirstPage = !dm.lastMsgId;
   view.removeAttribute('data-gone');
+  view.toggleAttribute('data-closed', !!closed);
+  if (closed) drawClosedPeer(peerSub, closed.name);
+  else if (dm.peer?.closed) clearPeer();
   if (messages.length) {
     if (isFirstPage) {
       log.replace(bubblesOf(messages), prMarcarDias);
@@ -102,7 +105,7 @@ function draw(
     outbox.markDelivered(keys);
     removeUploads(keys);
     prAtualizarEnviar();
-  } else if (!loaded) log.replace(noMessagesYet);
+  } else if (!loaded) log.replace(closed ? emptyBlock('Vocês não escreveram nada sobre o negócio.') : noMessagesYet);
   loaded = true;
 
   for (const tick of box.querySelectorAll('.tick:not(.read)')) {
@@ -112,7 +115,7 @@ function draw(
     if (!unopened.includes(Number(card.dataset.media))) card.replaceWith(element(openedCard));
   drawPeerStatus(peerTyping);
   if (!dm.peer) void loadPeer(peerSub);
-  if (isFirstPage) prefillFromContext(peerSub);
+  if (isFirstPage && !closed) prefillFromContext(peerSub);
 }
 
 /** Messages on screen stay through a failure, unless the conversation is gone: somebody else's, or ended by a block. */

@@ -28,8 +28,8 @@ export function clearPeer() {
 }
 
 export function drawPeerStatus(typing: boolean) {
-  const { oficial, city } = dm.peer ?? {};
-  const idle = oficial ? 'perfil oficial · fale por mensagem' : city ? cidadeLabel(city) : 'no Devu Vave';
+  const { oficial, closed, city } = dm.peer ?? {};
+  const idle = closed ? 'conversa encerrada' : oficial ? 'perfil oficial · fale por mensagem' : city ? cidadeLabel(city) : 'no Devu Vave';
   const text = !dm.peer ? '' : typing ? 'digitando…' : idle;
   status.classList.toggle('typing-now', text === 'digitando…');
   if (status.textContent !== text) status.textContent = text;
@@ -40,9 +40,21 @@ export async function loadPeer(sub: string) {
   const path = `/api/profile?sub=${encodeURIComponent(sub)}`;
   const reply = await get<{ profile?: Omit<Peer, 'oficial'>; oficial?: boolean }>(path, { signal: dm.signal }).catch(() => null);
   if (dm.peer || !reply?.profile) return;
-  dm.peer = { ...reply.profile, oficial: reply.oficial === true };
-  const { name, badge } = dm.peer;
-  link.setAttribute('href', profileUrl(sub));
+  drawPeer({ ...reply.profile, oficial: reply.oficial === true }, profileUrl(sub));
+}
+
+/** For a conversation of which only reading is left. The name leads to where the other one can still be rated and reported. */
+export function drawClosedPeer(sub: string, name: string) {
+  if (dm.peer?.closed) return;
+  const address = `/loja/${encodeURIComponent(sub)}`;
+  must('#pr-closed a', view).setAttribute('href', address);
+  drawPeer({ sub, name, badge: null, picture: null, city: '', oficial: false, closed: true }, address);
+}
+
+function drawPeer(peer: Peer, address: string) {
+  dm.peer = peer;
+  const { name, badge } = peer;
+  link.setAttribute('href', address);
   put(heading, html`<bdi class="cut">${name || '…'}</bdi>${badgeIco(badge)}`);
   put(picture, face(name, dm.peer.picture));
   picture.classList.remove('skeleton');

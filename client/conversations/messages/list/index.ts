@@ -108,9 +108,9 @@ function previewOf({ last_kind, last_body, last_opened_at }: Conversation) {
 }
 
 export function prConvRow(conversation: Conversation) {
-  const { id, peer_name, peer_picture, last_kind, last_sender, last_opened_at, last_at, unread } = conversation;
+  const { id, peer_name, peer_picture, last_kind, last_sender, last_opened_at, last_at, unread, closed } = conversation;
   const mine = last_sender === state.user?.sub;
-  const hasUnopenedMedia = !mine && last_kind !== 'text' && !last_opened_at;
+  const hasUnopenedMedia = !closed && !mine && last_kind !== 'text' && !last_opened_at;
   const isOpen = !dm.signal.aborted && dm.convId === id;
   return html`
     <a class="row ${unread > 0 && 'new'}" href="/devu-vave/${id}" ${isOpen && html`aria-current="page"`}>
@@ -121,7 +121,7 @@ export function prConvRow(conversation: Conversation) {
       </span>
       <span class="end">
         <span class="meta">${fmtMsgTime(last_at)}</span>
-        <span class="marks">${hasUnopenedMedia && PA_ICONE.olho}${unread > 0 && html`<span class="count" aria-label="${unread} não ${unread === 1 ? 'lida' : 'lidas'}">${formatBadgeCount(unread)}</span>`}</span>
+        <span class="marks">${closed && html`<span class="meta" title="Conversa encerrada">${icon('lock', 'small')}</span>`}${hasUnopenedMedia && PA_ICONE.olho}${unread > 0 && html`<span class="count" aria-label="${unread} não ${unread === 1 ? 'lida' : 'lidas'}">${formatBadgeCount(unread)}</span>`}</span>
       </span>
     </a>`;
 }
