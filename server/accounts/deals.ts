@@ -25,7 +25,7 @@ export const registerDeal = (kind: DealKind) => kinds.push(kind);
 /** The tables that hold deals. */
 export const dealTables = () => [...new Set(kinds.map(({ table }) => getTableName(table)))];
 
-/** What a deal leaves both sides with stays this long after its end: for 80 days, a bank can take a Pix back. */
+/** What a deal leaves both sides with stays this long after its end, as the conversation says: for 80 days, a bank can take a Pix back. */
 const KEPT_MS = 12 * 7 * DAY_MS;
 /** What is bought has been talked about before: its price, and where to pay. */
 const TALKED_BEFORE_MS = 7 * DAY_MS;

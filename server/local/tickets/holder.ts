@@ -6,8 +6,9 @@ import { anybody, currentUser, member, requireUser } from '../../accounts/access
 import { getAccount, getOfficialAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
 import { registerDeal } from '../../accounts/deals';
+import { dealerOr404 } from '../../accounts/people';
 import { onBlock } from '../../accounts/privacy';
-import { accounts } from '../../accounts/schema';
+import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
@@ -41,6 +42,11 @@ export function ticketOr404(c: Context) {
   return found;
 }
 
+function organizerFor(holder: Account, sub: string) {
+  const { username, name, closed } = dealerOr404(holder, sub);
+  return { username, name, closed };
+}
+
 /** The bell is the only way back to a ticket: that of somebody with whom there is a block now comes from the network. */
 onBlock((...pair) => {
   const network = getOfficialAccount();
@@ -52,17 +58,18 @@ export const holderRoutes = new Hono()
   .get('/api/tickets/:code', anybody, (c) => {
     const { ticket, event, organizer } = ticketOr404(c);
     const viewer = currentUser(c);
+    const isMine = !!viewer && ticket.holder_sub === viewer.id;
     const { code, status, seats, used_count, buyer_name, tier, price, issued_at, used_at, holder_sub } = ticket;
     const { title, kind, cancelled, starts_at, valid_from, valid_until, place, description } = event;
     return c.json<TicketPage>({
       ticket: {
         ...{ code, status, seats, used_count, buyer_name, tier, price, issued_at, used_at },
         claimed: !!holder_sub,
-        mine: !!viewer && holder_sub === viewer.id,
+        mine: isMine,
       },
       evento: { title, kind, cancelled, starts_at, valid_from, valid_until, place, description, city: cityOf(event.city)?.name ?? '' },
       visual: { rotating: event.ticket_rotating, color: event.ticket_color, sponsor: event.ticket_sponsor, text: event.ticket_custom },
-      organizador: organizer,
+      organizador: isMine && event.author_sub ? organizerFor(viewer, event.author_sub) : organizer,
       logado: !!viewer,
     });
   })
