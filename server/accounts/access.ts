@@ -19,6 +19,8 @@ declare module 'hono' {
   interface ContextVariableMap {
     /** Whether one of the staff has done this already, and only the answer was lost: then nobody is told a second time. */
     isRepetition?: boolean;
+    /** Whose account one of the staff has just made: nobody could name them before. */
+    newAccount?: string;
   }
 }
 
@@ -124,7 +126,7 @@ export const staff = (permission?: StaffPermission, ...about: About[]) =>
     if (!c.res.ok || noted.has(act)) return;
     noted.add(act);
     setTimeout(() => noted.delete(act), HOUR_MS).unref();
-    recordWork(work);
+    recordWork([work, c.get('newAccount')].filter(Boolean).join(' '));
   });
 
 /** What is already written down: a request may come again because its answer was lost, and a page reads a conversation every few seconds. */

@@ -188,3 +188,24 @@ test('whoever works alone decides about themselves, and what cannot be written d
   await call('POST', `/api/admin/users/${she}/archive`, { arquivar: true });
   expect(works()).toEqual([`${me} DELETE /api/posts/${post} ${she}`, `${me} POST /api/admin/users/${she}/archive ${she}`]);
 });
+
+test('the first administrator, whose account speaks for the network, is told as well, and a new colleague is named', async ({
+  ownServer,
+  playwright,
+}) => {
+  const town = await ownServer({ ADMIN_LOGIN: 'chefe', ADMIN_PASSWORD: 'vorale123' });
+  const signIn = async (login: string) => {
+    const request = await playwright.request.newContext({ baseURL: town.url });
+    expect((await request.post('/api/admin/login', { data: { login, senha: 'vorale123', codigo: '' } })).ok()).toBe(true);
+    return { request, me: (await (await request.get('/api/session')).json()).user.sub };
+  };
+  const chief = await signIn('chefe');
+  const data = { nome: 'Vice', usuario: 'vice', email: 'vice@exemplo.com.br', senha: 'vorale123', cargo: 'administrador' };
+  expect((await chief.request.post('/api/admin/equipe', { data })).ok()).toBe(true);
+  const second = await signIn('vice');
+  expect(linesOf(town)).toEqual([expect.stringContaining(`${chief.me} POST /api/admin/equipe ${second.me}`)]);
+
+  expect((await second.request.post(`/api/admin/equipe/${chief.me}`, { data: { cargo: 'gerente' } })).ok()).toBe(true);
+  const { notifications } = await (await chief.request.get('/api/notifications')).json();
+  expect(notifications).toEqual([expect.objectContaining({ text: 'Seu cargo na equipe mudou' })]);
+});

@@ -118,6 +118,7 @@ export const staffMemberRoutes = new Hono()
       const account = createAccount({ name: nome, username: chosenHandle(usuario, 20), email, city, state, password });
       db.insert(staffMembers).values({ account_sub: account.id, role: cargo, created_by }).run();
       notify(account.id, 'account', NETWORK, { text: words`Você entrou na equipe` });
+      c.set('newAccount', account.id);
       return { ok: true, usuario: account.username, cargo: roles[cargo].nome };
     });
   })
