@@ -1,6 +1,7 @@
 import { getTableName, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { DAY_MS } from '../../common/time';
+import type { NameThen } from './schema';
 
 type Person = SQLWrapper | string;
 
@@ -9,7 +10,7 @@ interface DealKind {
   table: SQLiteTable;
   /**
    * A query for the deals between `one` and `other`, each in their part: when it `began`, when it `ended` (null while it runs), and
-   * whether it has `failed`. It looks them up by whoever has fewer: a "+" before the other one's column keeps SQLite from its index.
+   * whether it has `failed`, and what each was called (`one_then`, `other_then`: a `nameThen`, or null). It looks them up by whoever has fewer: a "+" before the other one's column keeps SQLite from its index.
    */
   between: (one: Person, other: Person) => SQL;
   /** For how long after its end each may write to the other, whomever they let begin; not after one that has failed. */
@@ -26,14 +27,15 @@ export const registerDeal = (kind: DealKind) => kinds.push(kind);
 export const dealTables = () => [...new Set(kinds.map(({ table }) => getTableName(table)))];
 
 /** What a deal leaves both sides with stays this long after its end, as the conversation says: for 80 days, a bank can take a Pix back. */
-const KEPT_MS = 12 * 7 * DAY_MS;
+export const KEPT_MS = 12 * 7 * DAY_MS;
 /** What is bought has been talked about before: its price, and where to pay. */
 const TALKED_BEFORE_MS = 7 * DAY_MS;
 
 const now = sql`unixepoch() * 1000`; // statements that are built once outlive the moment
 const lastsFor = (ms: number) => sql`(ended is null or ended > ${now} - ${ms})`;
 
-const rowsBetween = (one: Person, other: Person, { between }: DealKind) => sql`${between(one, other)} union all ${between(other, one)}`;
+const rowsBetween = (one: Person, other: Person, { between }: DealKind) =>
+  sql`${between(one, other)} union all select began, ended, failed, other_then, one_then from (${between(other, one)})`;
 
 function someDeal(one: Person, other: Person, among: DealKind[], condition: (kind: DealKind) => SQL) {
   const found = among.map((kind) => sql`exists (select 1 from (${rowsBetween(one, other, kind)}) where ${condition(kind)})`);
@@ -56,14 +58,28 @@ export const mayCallOverDeal = (one: Person, other: Person) =>
     () => sql`ended is null`,
   );
 
-/**
- * From when on two people have written to each other about a deal that runs, or has ended some weeks ago at most; null without any.
- * Whoever has blocked whom, and though the staff have suspended one of them, the other can go on reading that.
- */
-export function dealtSince(one: Person, other: Person) {
+/** Those that run, or have ended some weeks ago at most. */
+function recentDeals(one: Person, other: Person) {
   const rows = sql.join(
     kinds.map((kind) => rowsBetween(one, other, kind)),
     sql` union all `,
   );
-  return sql<number | null>`(select min(began) - ${TALKED_BEFORE_MS} from (${rows}) where ${lastsFor(KEPT_MS)})`;
+  return sql`(${rows}) where ${lastsFor(KEPT_MS)}`;
 }
+
+/**
+ * From when on two people have written to each other about a recent deal; null without any. Whoever has blocked whom, and though the
+ * staff have suspended one of them, the other can go on reading that.
+ */
+export const dealtSince = (one: Person, other: Person) =>
+  sql<number | null>`(select min(began) - ${TALKED_BEFORE_MS} from ${recentDeals(one, other)})`;
+
+/** When the last of these deals ended; now, if one runs. */
+export const dealtUntil = (one: Person, other: Person) =>
+  sql<number>`(select max(coalesce(ended, ${now})) from ${recentDeals(one, other)})`;
+
+/** What `other` was called in the latest of them that says it. */
+export const calledInDeal = (one: Person, other: Person) =>
+  sql`(select other_then from ${recentDeals(one, other)} and other_then is not null order by began desc limit 1)`.mapWith(
+    (found: string): NameThen => JSON.parse(found),
+  );

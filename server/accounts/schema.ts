@@ -78,6 +78,9 @@ export const accountSearch = searchIndex('account_search', [accounts.name, accou
 
 export type Account = typeof accounts.$inferSelect;
 
+/** Not for an account that stands in for somebody who has left: it was made at no time, and no list or figure of accounts holds it. */
+export const hasSignedUp = sql`${accounts.created_at} > 0`;
+
 /** The account that a row belongs to: the row is deleted with it. */
 export const accountRef = () =>
   text()

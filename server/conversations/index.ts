@@ -6,6 +6,7 @@ import { signalRoutes } from './calls/signals';
 import { settleVoiceRooms, voiceRoomRoutes } from './calls/voice-rooms';
 import { contactRoutes } from './messages/contacts';
 import { conversationRoutes } from './messages/conversations';
+import { outlivedDeals } from './messages/departed';
 import { messageRoutes } from './messages/messages';
 import { deleteUnsentFiles, destroyUnconfirmedFiles, viewOnceRoutes } from './messages/view-once';
 import { groupListRoutes, recountWeekMessages } from './rooms/lists';
@@ -24,6 +25,7 @@ export const conversationsFeature: Feature = {
   ],
   jobs: [
     { everyMs: HOUR_MS, run: deleteUnsentFiles },
+    { everyMs: HOUR_MS, expired: outlivedDeals },
     { everyMs: HOUR_MS, run: recountWeekMessages },
     { everyMs: MINUTE_MS, run: destroyUnconfirmedFiles },
     { everyMs: MINUTE_MS, run: dropAbsentPeople },

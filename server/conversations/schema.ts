@@ -24,8 +24,19 @@ const cascade = { onDelete: 'cascade' } as const;
 /** Two people who can write to each other. There is one for each pair. */
 export const conversations = sqliteTable(
   'conversations',
-  { id: serialId(), starter_sub: accountRef(), addressee_sub: accountRef(), created_at: createdAt() },
-  (t) => [index('conversations_starter').on(t.starter_sub), index('conversations_addressee').on(t.addressee_sub)],
+  {
+    id: serialId(),
+    starter_sub: accountRef(),
+    addressee_sub: accountRef(),
+    created_at: createdAt(),
+    /** Where one side has deleted the account: when their last deal ended. The other side keeps the conversation for some weeks. */
+    deal_ended_at: integer(),
+  },
+  (t) => [
+    index('conversations_starter').on(t.starter_sub),
+    index('conversations_addressee').on(t.addressee_sub),
+    index('conversations_dealt').on(t.deal_ended_at).where(sql`deal_ended_at is not null`),
+  ],
 );
 
 const conversationRef = () =>

@@ -56,6 +56,7 @@ const OTHER_SIDE = {
   settled: [
     'applications',
     'calls',
+    'conversations',
     'deliveries',
     'group_applicants',
     'hires',
@@ -72,7 +73,6 @@ const OTHER_SIDE = {
     'comment_likes',
     'comments',
     'conversation_participants',
-    'conversations',
     'courier_calls',
     'dating_arrows',
     'dating_likes',

@@ -77,7 +77,7 @@ export interface DmMessages {
   /** The viewer's view-once files that wait to be opened. */
   unopened: number[];
   /** Only reading is left, and nothing of the other one's profile but the name. */
-  closed?: { name: string };
+  closed?: { name: string; isGone: boolean };
   /** Newer messages are left: ask again with `after`. */
   more?: boolean;
   /** On a first load: leads to the messages before it. */

@@ -10,6 +10,9 @@ import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { part } from './view';
 
+const WHAT_STAYS =
+  'Quem comprou, vendeu ou combinou algo com você guarda o negócio, com seu nome e seu @, e por 12 semanas a conversa sobre ele.';
+
 /** The toast is read before the page starts afresh. */
 const LEAVE_DELAY_MS = 1200;
 
@@ -29,12 +32,12 @@ onTap('settings-exportar', 'Não consegui exportar agora.', async () => {
 });
 
 onTap('settings-delete-account', 'Não foi possível excluir.', async () => {
-  if (!(await confirmarAcao('Excluir conta?', 'Excluir definitivamente'))) return;
+  if (!(await confirmarAcao('Excluir conta?', 'Excluir definitivamente', { desc: WHAT_STAYS }))) return;
   if (prompt('Digite EXCLUIR para confirmar:')?.trim() === 'EXCLUIR') await leaveWith(() => del('/api/account'));
 });
 
 onTap('settings-excluir', 'Não consegui excluir agora.', async () => {
-  if (!confirm('Tem certeza? Isso apaga sua conta e seus dados da rede.')) return;
+  if (!confirm(`Tem certeza? Isso apaga sua conta e seus dados da rede.\n\n${WHAT_STAYS}`)) return;
   const typed = prompt("Digite 'excluir' para confirmar:");
   if (typed?.trim().toLowerCase() === 'excluir') await leaveWith(() => post('/api/conta/excluir', { confirmar: 'excluir' }));
 });

@@ -3,7 +3,7 @@ import type { Metricas } from '../../../client/admin/audience/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, WEEK_MS } from '../../../common/time';
 import { cityOf } from '../../accounts/cities';
-import { accounts } from '../../accounts/schema';
+import { accounts, hasSignedUp } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { posts } from '../../feed/schema';
 import { countActive, dayText, signupsByDay } from './audience';
@@ -28,7 +28,7 @@ export function readMetrics(): Metricas {
     dau: countActive(now - DAY_MS),
     wau: countActive(now - WEEK_MS),
     mau: countActive(now - DAYS * DAY_MS),
-    usuariosTotal: countRowsWhere(accounts),
+    usuariosTotal: countRowsWhere(accounts, hasSignedUp),
     posts30d: porCidade.reduce((all, { n }) => all + n, 0),
     postsTotal: countRowsWhere(posts),
     retencaoD7: cohortTotal && Math.round((100 * cohortRetidos) / cohortTotal),

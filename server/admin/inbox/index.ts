@@ -5,7 +5,7 @@ import type { DmMessage } from '../../../client/conversations/records';
 import { aboutNamed, aboutNobody, requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { requirePace } from '../../accounts/pace';
-import { type Account, accountSearch, accounts } from '../../accounts/schema';
+import { type Account, accountSearch, accounts, hasSignedUp } from '../../accounts/schema';
 import { countUnreadMessages, ensureConversation, findConversationId, listConversations } from '../../conversations/messages/conversations';
 import { readMessages, sendMessage } from '../../conversations/messages/messages';
 import { FILE_KINDS, findUnsentFile, isOwnFetch } from '../../conversations/messages/view-once';
@@ -90,7 +90,7 @@ function findContacts(query: string): ContatoPapo[] {
     })
     .from(accounts)
     .leftJoin(participants, and(eq(participants.account_sub, team[0] ?? ''), eq(participants.peer_sub, accounts.id)))
-    .where(and(query ? matches : undefined, ...team.map((sub) => ne(accounts.id, sub))))
+    .where(and(hasSignedUp, query ? matches : undefined, ...team.map((sub) => ne(accounts.id, sub))))
     .orderBy(query ? asc(accounts.name) : desc(accounts.created_at))
     .limit(MAX_CONTACTS)
     .all();

@@ -5,7 +5,7 @@ import { phoneDigits } from '../../accounts/accounts';
 import { hasPaidBadge } from '../../accounts/badges';
 import { cityMeant, cityOf } from '../../accounts/cities';
 import { findByHandle } from '../../accounts/handles';
-import { type Account, accountSearch, accounts, acquisitions, staffMembers, visits } from '../../accounts/schema';
+import { type Account, accountSearch, accounts, acquisitions, hasSignedUp, staffMembers, visits } from '../../accounts/schema';
 import { roles } from '../../accounts/staff';
 import { groupMessages, groupReports } from '../../conversations/schema';
 import { db } from '../../core/db';
@@ -84,6 +84,7 @@ export function listUsers({ q = '', tipo, situacao = 'ativos', uso = '', ordem }
     .leftJoin(acquisitions, eq(acquisitions.account_sub, accounts.id))
     .where(
       and(
+        hasSignedUp,
         q.trim() ? matches(q.trim().slice(0, 100)) : undefined,
         chosen(types, tipo),
         chosen(states, situacao),

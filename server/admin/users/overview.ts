@@ -4,7 +4,7 @@ import { brazilianDay, startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { hasPermission } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
-import { type Account, accounts, browsers, staffMembers, visitCounts, visitSessions } from '../../accounts/schema';
+import { type Account, accounts, browsers, hasSignedUp, staffMembers, visitCounts, visitSessions } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { isOnAir } from '../../feed/ads';
 import { ads, comments, posts } from '../../feed/schema';
@@ -24,7 +24,7 @@ function countAccounts() {
     sql`select count(*) as usuarios, total(demo) as usuariosDemo, total(created_at >= ${weekAgo}) as novos7, total(blocked) as bloqueados,
       total(badge is 'azul') as selos, total(badge is 'azul' and demo) as selosDemo,
       total(is_pro and not demo) as profissionais, total(is_pro and badge is 'azul' and not demo) as comSeloPro
-      from (select a.demo, a.created_at, a.blocked, a.badge, ${isProfessional} as is_pro from ${accounts} a)`,
+      from (select a.demo, a.created_at, a.blocked, a.badge, ${isProfessional} as is_pro from ${accounts} a where a.created_at > 0)`,
   );
 }
 
@@ -57,7 +57,9 @@ export function overviewFor(viewer: Account): Resumo {
   const { usuarios = 0, usuariosDemo = 0, novos7 = 0, bloqueados = 0, selos = 0, selosDemo = 0 } = counts;
   const { feira_destaque_cents, feira_destaque_dias, feira_gratis_dias } = getPrices();
   const seesMoney = hasPermission(viewer, 'financeiro');
-  const cities = db.all<{ city: string; n: number }>(sql`select city, count(*) as n from ${accounts} group by city order by n desc, city`);
+  const cities = db.all<{ city: string; n: number }>(
+    sql`select city, count(*) as n from ${accounts} where ${hasSignedUp} group by city order by n desc, city`,
+  );
   return {
     acessosHoje: today.acessos,
     visitantesHoje: today.visitantes,

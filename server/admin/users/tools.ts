@@ -87,7 +87,7 @@ export function countToolUsers(isProfessional: SQL) {
   return Object.entries(TOOL_NAMES)
     .map(([tool, nome]) => {
       const { total, profissionais } = db.get<{ total: number; profissionais: number | null }>(
-        sql`select count(*) as total, sum(${isProfessional}) as profissionais from accounts a where ${hasUsed(tool, sql`a.id`)}`,
+        sql`select count(*) as total, sum(${isProfessional}) as profissionais from accounts a where a.created_at > 0 and ${hasUsed(tool, sql`a.id`)}`,
       ) ?? { total: 0, profissionais: 0 };
       return { nome, total, comuns: total - (profissionais ?? 0), profissionais: profissionais ?? 0 };
     })

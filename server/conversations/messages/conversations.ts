@@ -7,7 +7,7 @@ import { member, requireUser } from '../../accounts/access';
 import { holds, mayTalk, nameSinceBlock } from '../../accounts/blocks';
 import { dealtSince, mayWriteOverDeal } from '../../accounts/deals';
 import { accountOr404, peerOr404 } from '../../accounts/people';
-import { type Account, accounts } from '../../accounts/schema';
+import { type Account, accounts, hasSignedUp } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { memberLimiter } from '../../core/limits';
@@ -45,12 +45,14 @@ export interface Closed {
   since: number;
   /** What the other one is called. */
   name: string;
+  /** They have deleted the account. */
+  isGone: 0 | 1;
 }
 
 const closedBetween = (me: string, peer: string) =>
   db.get<Closed | undefined>(sql`
-    select since, coalesce(${nameSinceBlock(me, peer)}, name) as name
-    from (select name, ${dealtSince(me, peer)} as since from ${accounts} where id = ${peer}) where since is not null`);
+    select since, coalesce(${nameSinceBlock(me, peer)}, name) as name, isGone
+    from (select name, not ${hasSignedUp} as isGone, ${dealtSince(me, peer)} as since from ${accounts} where id = ${peer}) where since is not null`);
 
 const CONVERSATION_GONE = 'Esta conversa não está mais aqui.';
 

@@ -157,7 +157,7 @@ export function readMessages(mine: Participant, after: number, marksRead: boolea
       .all()
       .map((file) => file.id),
     peerTyping: typing.isAlive(`${id} ${peer}`),
-    closed: closed && { name: closed.name },
+    closed: closed && { name: closed.name, isGone: !!closed.isGone },
   };
 }
 

@@ -21,7 +21,7 @@ const wasAccepted = or(eq(proposals.status, 'aceita'), isNotNull(proposals.conve
 registerDeal({
   table: proposals,
   between: (customer, professional) => sql`
-    select d.created_at as began, d.created_at + ${WORK_MS} as ended, 0 as failed
+    select d.created_at as began, d.created_at + ${WORK_MS} as ended, 0 as failed, null as one_then, d.pro_then as other_then
     from ${serviceRequests} r cross join ${proposals} d on d.request_id = r.id
     where r.author_sub = ${customer} and d.pro_sub = ${professional} and (d.status = 'aceita' or d.conversation_id is not null)`,
 });

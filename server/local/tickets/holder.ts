@@ -23,7 +23,7 @@ import { tickets } from './schema';
 registerDeal({
   table: tickets,
   between: (holder, organizer) => sql`
-    select d.issued_at as began, iif(e.starts_at, e.starts_at + ${EVENT_DURATION_MS}, null) as ended, 1 as failed
+    select d.issued_at as began, iif(e.starts_at, e.starts_at + ${EVENT_DURATION_MS}, null) as ended, 1 as failed, null as one_then, null as other_then
     from ${tickets} d join ${events} e on e.id = d.event_id where d.holder_sub = ${holder} and +e.author_sub = ${organizer}`,
 });
 

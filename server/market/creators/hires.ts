@@ -34,7 +34,8 @@ const OFF_AIR = words`Vídeo fora do ar`;
 registerDeal({
   table: hires,
   between: (client, creator) => sql`
-    select d.created_at as began, iif(d.status in ${RUNNING}, null, d.updated_at) as ended, d.status in ${FAILED} as failed
+    select d.created_at as began, iif(d.status in ${RUNNING}, null, d.updated_at) as ended, d.status in ${FAILED} as failed,
+      d.client_then as one_then, d.creator_then as other_then
     from ${hires} d where d.client_sub = ${client} and +d.creator_sub = ${creator}`,
   writableMs: Number.MAX_SAFE_INTEGER,
 });

@@ -330,13 +330,15 @@ const dealColumns = sql`d.created_at as began, d.ended_at as ended, 0 as failed`
 registerDeal({
   ...food,
   between: (customer, other) => sql`
-    select ${dealColumns} from ${deliveries} d join ${partnerStores} s on s.id = d.store_id
+    select ${dealColumns}, null as one_then, iif(d.courier_sub = ${other}, d.courier_then, null) as other_then
+    from ${deliveries} d join ${partnerStores} s on s.id = d.store_id
     where d.client_sub = ${customer} and ${other} in (d.courier_sub, s.owner_sub)`,
 });
 registerDeal({
   ...food,
   between: (courier, store) => sql`
-    select ${dealColumns} from ${partnerStores} s cross join ${deliveries} d on d.store_id = s.id
+    select ${dealColumns}, d.courier_then as one_then, null as other_then
+    from ${partnerStores} s cross join ${deliveries} d on d.store_id = s.id
     where s.owner_sub = ${store} and d.courier_sub = ${courier}`, // a courier has thousands, and most people have no store
 });
 

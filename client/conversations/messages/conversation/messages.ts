@@ -93,7 +93,7 @@ function draw(
   const isFirstPage = !dm.lastMsgId;
   view.removeAttribute('data-gone');
   view.toggleAttribute('data-closed', !!closed);
-  if (closed) drawClosedPeer(peerSub, closed.name);
+  if (closed) drawClosedPeer(peerSub, closed);
   else if (dm.peer?.closed) clearPeer();
   if (messages.length) {
     if (isFirstPage) {

@@ -4,6 +4,7 @@ import { html, put } from '../../../shell/html';
 import { get } from '../../../shell/request';
 import { face, profileUrl } from '../../../shell/ui/avatar';
 import { badgeIco } from '../../../shell/ui/icon';
+import type { DmMessages } from '../records';
 import { dm, type Peer } from '../state';
 import { view } from './view';
 
@@ -43,10 +44,11 @@ export async function loadPeer(sub: string) {
   drawPeer({ ...reply.profile, oficial: reply.oficial === true }, profileUrl(sub));
 }
 
-/** For a conversation of which only reading is left. The name leads to where the other one can still be rated and reported. */
-export function drawClosedPeer(sub: string, name: string) {
+/** For a conversation of which only reading is left. The name leads to where the other one can still be rated and reported, if they are there. */
+export function drawClosedPeer(sub: string, { name, isGone }: NonNullable<DmMessages['closed']>) {
   if (dm.peer?.closed) return;
-  const address = `/loja/${encodeURIComponent(sub)}`;
+  const address = isGone ? '' : `/loja/${encodeURIComponent(sub)}`;
+  must('#pr-closed span > span', view).hidden = isGone;
   must('#pr-closed a', view).setAttribute('href', address);
   drawPeer({ sub, name, badge: null, picture: null, city: '', oficial: false, closed: true }, address);
 }
@@ -54,7 +56,7 @@ export function drawClosedPeer(sub: string, name: string) {
 function drawPeer(peer: Peer, address: string) {
   dm.peer = peer;
   const { name, badge } = peer;
-  link.setAttribute('href', address);
+  if (address) link.setAttribute('href', address);
   put(heading, html`<bdi class="cut">${name || '…'}</bdi>${badgeIco(badge)}`);
   put(picture, face(name, dm.peer.picture));
   picture.classList.remove('skeleton');
