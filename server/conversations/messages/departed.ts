@@ -1,15 +1,13 @@
 import { and, eq, gt, gte, isNotNull, isNull, lt, ne, type SQLWrapper, sql } from 'drizzle-orm';
 import { createAccount } from '../../accounts/accounts';
 import { calledInDeal, dealtSince, dealtUntil, KEPT_MS, registerDeal } from '../../accounts/deals';
-import { attachedToAccount } from '../../accounts/deletion';
-import { onLeaving } from '../../accounts/leaving';
+import { attachedToAccount, handedOver } from '../../accounts/deletion';
 import { calledThen } from '../../accounts/people';
 import { accounts, hasSignedUp } from '../../accounts/schema';
 import { randomToken } from '../../core/columns';
 import { db } from '../../core/db';
 import type { Rows } from '../../core/little-by-little';
 import { conversations, messages, type Participant, participants } from '../schema';
-import './view-once'; // its files go first
 
 /*
  * Whoever sells, takes the Pix and deletes the account would take the conversation along, and with it the buyer's only proof. So an
@@ -24,17 +22,20 @@ registerDeal({
     where p.account_sub = ${one} and p.peer_sub = ${other} and d.deal_ended_at is not null`,
 });
 
-onLeaving((leaving, way) => {
-  if (way === 'suspended') return;
+handedOver((leaving) => {
   const pair = [participants.peer_sub, leaving.id] as const;
   const since = dealtSince(...pair);
-  const withDeal = db
+  return db
     .select({ side: participants, since: sql<number>`${since}`, until: dealtUntil(...pair), called: calledInDeal(...pair) })
     .from(participants)
     .innerJoin(accounts, eq(accounts.id, participants.peer_sub))
     .where(and(eq(participants.account_sub, leaving.id), hasSignedUp, isNotNull(since)))
-    .all();
-  for (const { side, since, until, called } of withDeal) standInFor(side, since, until, calledThen(called ?? leaving, null));
+    .all()
+    .map(
+      ({ side, since, until, called }) =>
+        () =>
+          standInFor(side, since, until, calledThen(called ?? leaving, null)),
+    );
 });
 
 /** Takes the place of who leaves in what was written since then, without files that nobody has opened. */
