@@ -19,8 +19,14 @@ export const formatDate = formatter({ day: '2-digit', month: '2-digit', year: 'n
 export const formatDay = formatter({ day: '2-digit', month: 'short' });
 /** "18 de jul. de 2025" */
 export const formatDayWithYear = formatter({ day: '2-digit', month: 'short', year: 'numeric' });
-/** "18 de jul., 19:05" */
-export const formatDayAndClock = formatter({ day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
+
+/** Whether a day is so many months away that it needs its year: a slip in a date would not be seen. */
+export const needsYear = (time: number) => Math.abs(time - Date.now()) > 180 * DAY_MS;
+
+const formatNearDayAndClock = formatter({ day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
+const formatFarDayAndClock = formatter({ day: '2-digit', month: 'short', year: 'numeric', hour: '2-digit', minute: '2-digit' });
+/** "18 de jul., 19:05", with the year where it is some months away */
+export const formatDayAndClock = (time: number) => (needsYear(time) ? formatFarDayAndClock : formatNearDayAndClock)(time);
 
 /** "18/07", "18/07/2025" and "18/07, 19:05" by Brazil's clock, wherever the device is: for money that is counted by the day or the week. */
 export const formatBrazilianDay = formatter({ day: '2-digit', month: '2-digit', timeZone: 'America/Sao_Paulo' });

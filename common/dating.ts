@@ -1,3 +1,5 @@
+import { BRAZIL_BEHIND_UTC_MS } from './dates';
+
 /** What somebody is looking for; `short` is for badges and lists. */
 export const VOVOVO_INTENTS = [
   { id: 'namoro', label: 'Namoro sério', short: 'Namoro', emoji: '💘' },
@@ -41,9 +43,8 @@ export const MAX_AGE = 99;
 
 /** Whether somebody is too young for the section by the date of birth ("2010-05-31") in their account, which may be empty. */
 export function isMinor(birthdate: string) {
-  const lastAdult = new Date();
-  lastAdult.setFullYear(lastAdult.getFullYear() - MIN_AGE);
-  return birthdate > lastAdult.toISOString().slice(0, 10);
+  const today = new Date(Date.now() - BRAZIL_BEHIND_UTC_MS).toISOString();
+  return birthdate > `${Number(today.slice(0, 4)) - MIN_AGE}${today.slice(4, 10)}`;
 }
 
 export const isDatingAge = (age: number | null | undefined) => Number.isInteger(age) && Number(age) >= MIN_AGE && Number(age) <= MAX_AGE;

@@ -1,4 +1,4 @@
-import { HOUR_MS } from './time';
+import { HOUR_MS, WEEK_MS } from './time';
 
 /** What an event can be, and what people read for each. */
 export const EVENT_KIND_LABEL = {
@@ -14,5 +14,17 @@ export type EventKind = keyof typeof EVENT_KIND_LABEL;
 
 export const EVENT_KINDS = Object.keys(EVENT_KIND_LABEL) as [EventKind, ...EventKind[]];
 
-/** Nobody says when an event ends, so it counts as running for this long. */
+/** Nobody says when an event ends, so it counts as running for this long, and then until its door closes. */
 export const EVENT_DURATION_MS = 4 * HOUR_MS;
+/** However long its door is open: else one event would stand first in the list all year. */
+export const MAX_EVENT_DURATION_MS = WEEK_MS;
+
+interface EventTimes {
+  starts_at: number;
+  /** When the door closes; 0 where nobody has said it. */
+  valid_until: number;
+}
+
+/** When an event ends; one without a date is always to come. */
+export const eventEnd = ({ starts_at, valid_until }: EventTimes) =>
+  starts_at ? Math.min(Math.max(starts_at + EVENT_DURATION_MS, valid_until), starts_at + MAX_EVENT_DURATION_MS) : Number.POSITIVE_INFINITY;

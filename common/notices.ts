@@ -83,6 +83,7 @@ interface Subject {
     | 'service'
     | 'event'
     | 'ticket'
+    | 'badge'
     | '';
   entity_id: number | null;
   actor_sub: string;
@@ -125,6 +126,7 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subj
     service: '/profissionais?aba=pedidos',
     event: `/eventos?id=${entity_id}`,
     ticket: `/ingresso/${text}`,
+    badge: '/selo',
     '': person,
   }[entity];
 }

@@ -107,6 +107,7 @@ export interface EventCard {
   id: number;
   title: string;
   starts_at: number;
+  valid_until: number;
   place: string;
   /** The name of the city; empty for the whole country. */
   city: string;

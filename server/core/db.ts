@@ -32,6 +32,7 @@ function openDatabase() {
   try {
     mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
     requireAccess();
+    const isThere = existsSync(databasePath);
     const opened = new Database(databasePath, { timeout: 2000 });
     // A second server would not see this one's signals and presence, and would run every job twice.
     opened.exec('PRAGMA locking_mode = EXCLUSIVE');
@@ -43,6 +44,8 @@ function openDatabase() {
     }
     opened.exec('PRAGMA journal_mode = WAL; BEGIN EXCLUSIVE; COMMIT');
     opened.exec('PRAGMA secure_delete = ON'); // or deleted words stay in the file, and in its backups
+    if (isThere && (update || !countBeside()))
+      console.warn('Os dados da cidade passam para esta versão. Numa cidade grande isso leva alguns minutos, e ela abre em seguida.');
     if (update) opened.exec(update);
     opened.exec('PRAGMA foreign_keys = ON');
     if (!countBeside()) dropDeletedWords(opened);

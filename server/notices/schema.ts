@@ -21,6 +21,7 @@ export const notices = sqliteTable(
   },
   (t) => [
     index('notices_recipient').on(t.recipient_sub),
+    index('notices_tickets').on(t.recipient_sub).where(sql`entity = 'ticket'`),
     index('notices_unread').on(t.recipient_sub, t.entity, t.entity_id).where(sql`read_at is null`),
     index('notices_read').on(t.created_at).where(sql`read_at is not null`),
     index('notices_about').on(t.entity, t.entity_id),

@@ -5,12 +5,13 @@ import qrcode from 'qrcode-generator';
 import sharp from 'sharp';
 import type { EarlierCharge, PixCharge } from '../../client/shell/records';
 import { taxIdDigits } from '../../common/pix';
-import { DAY_MS } from '../../common/time';
+import { WEEK_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { onLeaving } from '../accounts/leaving';
 import type { Account } from '../accounts/schema';
-import { db } from '../core/db';
+import { countRowsWhere, db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { countsWhile } from '../core/idempotency';
 import { oneOf, parseFields, text } from '../core/validate';
 import { isMock, issuePixCode, needsTaxId, paymentsClosed } from './gateway';
 import { isForSame, type Payment, payments } from './schema';
@@ -34,6 +35,11 @@ export async function prepareCharge(order: Order, taxId: string): Promise<Prepar
   return { ...order, id, pix_code, qr: await drawQrCode(pix_code) };
 }
 
+/** For a route that makes a charge: one that another has made void buys nothing, and nobody should pay it. */
+export const chargeOnce = countsWhile<PixCharge>(
+  ({ paymentId }) => countRowsWhere(payments, and(eq(payments.id, paymentId), not(payments.voided))) > 0,
+);
+
 /**
  * Earlier charges for the same thing stay, because a bank still takes their codes: the first that is paid takes effect, and
  * the others are void from then on.
@@ -51,8 +57,8 @@ const recordOf = ({ id, amount_cents }: Pick<Payment, 'id' | 'amount_cents'>, pi
   isMock,
 });
 
-/** The staff look at the bank's statement within this time, also over a weekend. */
-const MARKED_WITHIN_MS = 3 * DAY_MS;
+/** The staff look at the bank's statement within this time, also over Christmas or Carnival. */
+const MARKED_WITHIN_MS = WEEK_MS;
 
 /** The newest charge for something that its payer may have paid, without anybody having marked it. */
 function findUnpaid(payer: Account, order: Pick<Order, 'kind' | 'details'>) {

@@ -1,7 +1,9 @@
 import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { BRAZIL_BEHIND_UTC_MS } from '../../common/dates';
 import { MIN_AGE } from '../../common/dating';
 import { DATING_NOTICES } from '../../common/notices';
+import { HOUR_MS } from '../../common/time';
 import { accountRef, accounts } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { countRows, SchemaSql } from '../core/triggers';
@@ -56,8 +58,9 @@ export const shownCity = new SchemaSql(
   ),
 );
 
-/** In SQL: whoever was born later is a child. */
-export const lastAdultBirthdate = `date('now', '-${MIN_AGE} years')`;
+const today = (format: string) => `strftime('${format}', 'now', '-${BRAZIL_BEHIND_UTC_MS / HOUR_MS} hours')`;
+/** In SQL, by Brazil's clock: whoever was born later is a child. */
+export const lastAdultBirthdate = `((${today('%Y')} - ${MIN_AGE}) || ${today('-%m-%d')})`;
 
 const datingNotices = `kind IN (${DATING_NOTICES.map((kind) => `'${kind}'`)})`;
 

@@ -88,6 +88,25 @@ test('an event is published once, with all that its form asks for', async ({ som
   await expect(post.getByRole('link', { name: 'Ir com o Trazi' })).toBeHidden();
 });
 
+test('an event goes on while its door is open, and hours in which nobody could enter are refused', async ({ account }) => {
+  const { context } = await account('Ana');
+  const at = (hours: number) => Date.now() + hours * HOUR_MS;
+  const publish = async (startsAt: number, [ticketFrom, ticketUntil]: [number, number]) =>
+    (await context.request.post('/api/events', { data: { title: 'Réveillon', startsAt, ticketFrom, ticketUntil } })).status();
+  const party = at(48);
+  for (const [hours, refused] of [
+    [[0, party - 18 * HOUR_MS], 'the night before'],
+    [[party + 365 * DAY_MS, 0], 'a year later'],
+    [[0, at(-1)], 'over already'],
+  ] as const)
+    expect(await publish(party, [...hours]), refused).toBe(400);
+  expect(await publish(party, [party - HOUR_MS, party - HOUR_MS / 2]), 'closed when the play begins').toBe(200);
+  expect(await publish(at(-6), [at(-6), at(1)])).toBe(200);
+  expect(await publish(at(-30 * 24), [0, at(24)]), 'first in the list all year').toBe(400);
+  const list = async (scope: string) => (await (await context.request.get(`/api/events?scope=${scope}`)).json()).events.length;
+  expect([await list('proximos'), await list('passados')]).toEqual([2, 0]);
+});
+
 test('events are listed by city and by time, and a link finds each of them', async ({ someone, guest, changeTown }) => {
   const ana = await someone('Ana');
   const day = (days: number) => Date.now() + days * DAY_MS;

@@ -218,15 +218,24 @@ test.describe('with payments that arrive at once', () => {
     expect((await sent).postDataJSON()).toMatchObject({ cpfCnpj: '12345678909' });
   });
 
-  test('a badge ends with its period, and the one earned before is back', async ({ account, changeTown }) => {
-    const ana = await account('Ana');
-    await changeTown("UPDATE accounts SET badge = 'embaixador'");
+  test('a badge ends with its period, which is told before and then, and the one earned before is back', async ({
+    account,
+    changeTown,
+  }) => {
+    const [ana, network] = [await account('Ana'), await account('Voz da cidade')];
+    await changeTown(`UPDATE accounts SET badge = 'embaixador'; UPDATE accounts SET official = 1 WHERE id = '${network.user.sub}'`);
+    const told = async () =>
+      (await json<{ notifications: { text: string }[] }>(ana, '/api/notifications')).notifications
+        .map(({ text }) => /Rove Divi (termin\w+)/.exec(text)?.[1])
+        .filter(Boolean);
     await createCharge(ana, 'mensal');
     await expect.poll(async () => (await badgeOf(ana)).seloAtivo).toBe(true);
     await changeTown(`UPDATE accounts SET badge_until = ${Date.now() + DAY_MS / 2}`);
     expect(await badgeOf(ana), 'the last day counts').toMatchObject({ seloAtivo: true, diasRestantes: 1 });
+    await expect.poll(told).toEqual(['termina']);
     await changeTown('UPDATE accounts SET badge_until = 1');
     await expect.poll(async () => (await badgeOf(ana)).seloAtivo).toBe(false);
+    expect(await told()).toEqual(['terminou', 'termina']);
     expect(await json(ana, '/api/session')).toMatchObject({ user: { badge: 'embaixador' } });
   });
 });

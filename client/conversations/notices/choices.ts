@@ -76,10 +76,10 @@ export function savePreferences({ group, ...quiet }: { group?: string } & Partia
   return write;
 }
 
-/** Whether the person wants to see notices of a kind; those that belong to no group are always there. */
+/** Whether the person wants to see notices of a kind. Those that belong to no group are always there, and so are tickets, which stand nowhere else. */
 export function avisoVisivel(kind: string) {
-  const group = Object.hasOwn(NOTICES, kind) && NOTICES[kind as keyof typeof NOTICES].group;
-  return !group || !AVISOS.desligados.has(group);
+  const notice = Object.hasOwn(NOTICES, kind) && NOTICES[kind as keyof typeof NOTICES];
+  return !notice || notice.sort === 'ticket' || !AVISOS.desligados.has(notice.group);
 }
 
 /** Draws the switches in the bell's panel and in the settings. */

@@ -1,13 +1,13 @@
-import { formatClock, formatDayMonth } from '../../../common/dates';
+import { formatClock, formatDate, formatDayMonth, needsYear } from '../../../common/dates';
 import { MINUTE_MS } from '../../../common/time';
 import { daysFromToday } from '../../shell/format';
 import { serverNow } from '../../shell/net/clock';
 
-/** When something begins: "hoje, 19:00", "amanhã, 19:00" or "18/07, 19:00". Nothing for what is no time. */
+/** When something begins: "hoje, 19:00", "amanhã, 19:00" or "18/07, 19:00", with the year where it is some months away. Nothing for what is no time. */
 export function descubraQuando(time: unknown) {
   const ts = Number(time) || 0;
   if (Number.isNaN(new Date(ts).getTime())) return '';
-  const day = ['hoje', 'amanhã'][daysFromToday(ts)] ?? formatDayMonth(ts);
+  const day = ['hoje', 'amanhã'][daysFromToday(ts)] ?? (needsYear(ts) ? formatDate : formatDayMonth)(ts);
   return `${day}, ${formatClock(ts)}`;
 }
 

@@ -1,4 +1,4 @@
-import { formatClock, formatDay, formatDayAndClock } from '../../../common/dates';
+import { formatClock, formatDay, formatDayAndClock, formatDayWithYear, needsYear } from '../../../common/dates';
 import { EVENT_KIND_LABEL, type EventKind } from '../../../common/events';
 import { textoRico } from '../../shell/format';
 import { html } from '../../shell/html';
@@ -25,7 +25,7 @@ const weekday = new Intl.DateTimeFormat('pt-BR', { weekday: 'long' });
 
 /** Beside the tile with the day stands only what that does not show. */
 const dayAndClock = (time: number) =>
-  html`📅 <span class="only-read">${formatDay(time)}, </span>${weekday.format(time).replace('-feira', '')}, ${formatClock(time)}`;
+  html`📅 ${needsYear(time) ? `${formatDayWithYear(time)}, ` : html`<span class="only-read">${formatDay(time)}, </span>`}${weekday.format(time).replace('-feira', '')}, ${formatClock(time)}`;
 
 export function eventCard(event: Evento) {
   const { id, title, kind, starts_at, place, city, description, checkins, checkin_done, author_sub, isMine, cancelled, distance_km } =

@@ -1,3 +1,4 @@
+import { needsYear } from '../../../common/dates';
 import { copyText } from '../../shell/device/share';
 import { put } from '../../shell/html';
 import { post, RequestFailure } from '../../shell/request';
@@ -15,10 +16,11 @@ export const TICKET_STATUS_UI = {
 const dayAndClock = { weekday: 'short', day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' } as const;
 const withYear = { dateStyle: 'short', timeStyle: 'short' } as const;
 
-/** "sáb., 18 de jul., 19:05", or "18/07/2026, 19:05" with the year; empty for no time. */
+/** "sáb., 18 de jul., 19:05", with the year where it is some months away, or "18/07/2026, 19:05"; empty for no time. */
 export function tkQuando(ts: unknown, comAno = false) {
   const time = new Date(Number(ts));
-  return Number(ts) > 0 && !Number.isNaN(time.getTime()) ? time.toLocaleString('pt-BR', comAno ? withYear : dayAndClock) : '';
+  if (!(Number(ts) > 0) || Number.isNaN(time.getTime())) return '';
+  return time.toLocaleString('pt-BR', comAno ? withYear : { ...dayAndClock, ...(needsYear(time.getTime()) && { year: 'numeric' }) });
 }
 
 /** An answer of the server, also a refusal; status 0 where there was none. */

@@ -2,7 +2,7 @@ import { and, between, count, eq, gt, gte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CheckinsHoje, Evento } from '../../../client/local/records';
 import { startOfBrazilianDay } from '../../../common/dates';
-import { EVENT_DURATION_MS } from '../../../common/events';
+import { eventEnd } from '../../../common/events';
 import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
@@ -38,14 +38,20 @@ export const eventRoutes = new Hono()
     const aroundToday = between(events.starts_at, midnight - DAY_MS, midnight + 2 * DAY_MS);
     const visible = and(shownInCity(c.req.query('city'), events.city), notBlocked(currentUser(c)?.id, events.author_sub));
     const visited = db
-      .select({ title: events.title, starts_at: events.starts_at, cancelled: events.cancelled, visitors: count() })
+      .select({
+        title: events.title,
+        starts_at: events.starts_at,
+        valid_until: events.valid_until,
+        cancelled: events.cancelled,
+        visitors: count(),
+      })
       .from(events)
       .innerJoin(eventCheckins, and(eq(eventCheckins.event_id, events.id), gte(eventCheckins.created_at, midnight)))
       .where(and(aroundToday, gt(events.checkins, 0), visible))
       .groupBy(events.id)
       .orderBy(sql`+${events.starts_at}`) // without the plus SQLite reads the events of every city, by date
       .all();
-    const next = visited.find(({ starts_at, cancelled }) => !cancelled && starts_at + EVENT_DURATION_MS >= Date.now());
+    const next = visited.find((event) => !event.cancelled && eventEnd(event) >= Date.now());
     return c.json<CheckinsHoje>({
       hoje: visited.reduce((sum, { visitors }) => sum + visitors, 0),
       eventos: visited.length,

@@ -1,20 +1,20 @@
 import { and, asc, desc, eq, gt, gte, inArray, lt, not, or, type SQL, sql } from 'drizzle-orm';
 import type { EventCard } from '../../../client/feed/records';
 import type { Evento } from '../../../client/local/records';
-import { EVENT_DURATION_MS } from '../../../common/events';
+import { MAX_EVENT_DURATION_MS } from '../../../common/events';
 import { mayTalk, notBlocked } from '../../accounts/blocks';
 import { cityOf, pageInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { kmBetweenCities } from '../../map/cities';
-import { type EventRow, eventCheckins, events } from '../schema';
+import { type EventRow, endOfEvent, eventCheckins, events } from '../schema';
 
 /** What the posts that announce these events show of them. */
 export function eventCards(ids: number[]): EventCard[] {
   if (!ids.length) return [];
-  const { id, title, starts_at, place, city, lat, lng, cancelled } = events;
+  const { id, title, starts_at, valid_until, place, city, lat, lng, cancelled } = events;
   return db
-    .select({ id, title, starts_at, place, city, lat, lng, cancelled })
+    .select({ id, title, starts_at, valid_until, place, city, lat, lng, cancelled })
     .from(events)
     .where(inArray(id, ids))
     .all()
@@ -75,7 +75,8 @@ interface EventQuery {
  */
 export function listEvents(viewer: Account | undefined, { city, where, time, limit, after }: EventQuery): Evento[] {
   const { id, starts_at } = events;
-  const running = Date.now() - EVENT_DURATION_MS;
+  const now = Date.now();
+  const mayRun = gte(starts_at, now - MAX_EVENT_DURATION_MS); // by the index, which knows no end
   const isOn = or(not(events.cancelled), eq(events.author_sub, viewer?.id ?? ''));
   const page = (when: SQL | undefined, order: SQL, size: number) =>
     db
@@ -90,10 +91,13 @@ export function listEvents(viewer: Account | undefined, { city, where, time, lim
 
   if (time === 'past') {
     const older = after && sql`(${starts_at}, ${id}) < (${after.starts_at}, ${after.id})`;
-    return eventsFor(viewer, page(and(gt(starts_at, 0), lt(starts_at, running), older), sql`${desc(starts_at)}, ${desc(id)}`, limit));
+    return eventsFor(
+      viewer,
+      page(and(gt(starts_at, 0), lt(starts_at, now), lt(endOfEvent(), now), older), sql`${desc(starts_at)}, ${desc(id)}`, limit),
+    );
   }
   const later = after && sql`(${starts_at}, ${id}) > (${after.starts_at}, ${after.id})`;
-  const dated = after?.starts_at === 0 ? [] : page(and(gte(starts_at, running), later), sql`${asc(starts_at)}, ${asc(id)}`, limit);
+  const dated = after?.starts_at === 0 ? [] : page(and(mayRun, gte(endOfEvent(), now), later), sql`${asc(starts_at)}, ${asc(id)}`, limit);
   const left = limit - dated.length;
   const undated =
     left > 0 ? page(and(eq(starts_at, 0), after?.starts_at === 0 ? lt(id, after.id) : undefined), sql`${desc(id)}`, left) : [];

@@ -1,7 +1,7 @@
 import { asc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { PaginaDoOrganizador } from '../../../client/local/organizer/records';
-import { EVENT_DURATION_MS } from '../../../common/events';
+import { eventEnd } from '../../../common/events';
 import { anybody, currentUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { cityOf } from '../../accounts/cities';
@@ -15,16 +15,15 @@ const MAX_EVENTS = 500;
 export const organizerRoutes = new Hono().get('/api/organizadores/:username', anybody, (c) => {
   const handle = `@${c.req.param('username')}`;
   const { id, name, username, picture, city, bio, badge } = personOr404(currentUser(c), handle, 'Organizador não encontrado.');
-  const { title, starts_at, place, cancelled, ticket_enabled, checkins } = events;
+  const { title, starts_at, valid_until, place, cancelled, ticket_enabled, checkins } = events;
   const all = db
-    .select({ id: events.id, title, starts_at, place, cancelled, ticket_enabled, checkins })
+    .select({ id: events.id, title, starts_at, valid_until, place, cancelled, ticket_enabled, checkins })
     .from(events)
     .where(eq(events.author_sub, id))
     .orderBy(asc(starts_at))
     .limit(MAX_EVENTS)
     .all();
-  // An event without a date is still to come.
-  const isPast = (event: (typeof all)[0]) => event.starts_at > 0 && event.starts_at < Date.now() - EVENT_DURATION_MS;
+  const isPast = (event: (typeof all)[0]) => eventEnd(event) < Date.now();
   const undated = all.filter((event) => !event.starts_at);
   return c.json<PaginaDoOrganizador>({
     organizador: { name, username, picture, city: cityOf(city)?.name ?? '', about: bio, selo: hasPaidBadge({ badge }) },

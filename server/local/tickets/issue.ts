@@ -78,6 +78,9 @@ const countsWhileUntouched = countsWhile<IssuedTickets>(({ codes, buyerName }) =
   return countRowsWhere(tickets, isUntouched) === codes.length;
 });
 
+/** Whoever gets a ticket gets it with another code. While it has this one, only its name was changed, and may have been again. */
+const isHandedOn = countsWhile<{ former?: string }>(({ former = '' }) => !countRowsWhere(tickets, eq(tickets.code, former)));
+
 /** Invalidates the ticket that the path names, and tells who has it in their account. */
 const invalidate = (c: Context, notice: NoticeKind, change: Pick<Ticket, 'status'> & Partial<Ticket>) =>
   write(c, () => {
@@ -232,7 +235,7 @@ export const issueRoutes = new Hono()
   })
 
   /** Hands a ticket to another account, another name, or both. */
-  .post('/api/tickets/:code/transfer', member, atMost(30, MINUTE_MS), async (c) => {
+  .post('/api/tickets/:code/transfer', member, isHandedOn, atMost(30, MINUTE_MS), async (c) => {
     const { holderUsername, buyerName } = await readBody(c, { holderUsername: text(40, 'O @usuario'), buyerName: line(80, 'O nome') });
     return write(c, () => {
       const { ticket, event } = ticketOr404(c);
@@ -243,7 +246,7 @@ export const issueRoutes = new Hono()
       const holder = holderUsername ? peerOr404(organizer, `@${holderUsername.replace(/^@/, '')}`) : undefined;
       if (buyerName) db.update(tickets).set({ buyer_name: buyerName }).where(eq(tickets.id, ticket.id)).run();
       if (holder && holder.id !== ticket.holder_sub) handOn(ticket, event, organizer, holder);
-      return { ok: true };
+      return { ok: true, former: ticket.code };
     });
   })
 

@@ -63,9 +63,10 @@ test('twenty doors that read one ticket at the same moment let one person in; a 
 test('a reading is judged by its own time: the rotating code, the hours of entry', async ({ account, changeTown }) => {
   const ana = await account('Ana');
   const opened = Date.now() - 2 * HOUR_MS;
-  const event = await organise(ana, { ticketRotating: true, ticketFrom: opened, ticketUntil: Date.now() - 5 * MINUTE_MS });
+  const event = await organise(ana, { ticketRotating: true, ticketFrom: opened });
   const [code, other] = (await event.issue({ count: 2 })) as [string, string];
-  await changeTown(`UPDATE tickets SET secret = 'known', issued_at = issued_at - ${5 * HOUR_MS}`);
+  await changeTown(`UPDATE tickets SET secret = 'known', issued_at = issued_at - ${5 * HOUR_MS};
+    UPDATE events SET valid_until = ${Date.now() - 5 * MINUTE_MS};`);
   const at = Date.now() - 10 * MINUTE_MS;
   const token = tokenAt(at, { code, secret: 'known' });
   const { doorKey } = event;

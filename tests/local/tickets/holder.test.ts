@@ -75,6 +75,24 @@ test('a saved ticket is found again also after a block', async ({ account, chang
   expect(notifications).toMatchObject([{ kind: 'ticket_kept', text: code, actor_sub: network.user.sub }]);
 });
 
+test('a ticket stands in the bell until its party is over, whatever else comes in', async ({ account, changeTown }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const [code] = await (await organise(ana, { ticketUntil: Date.now() + 8 * HOUR_MS })).issue();
+  await beto.context.request.post(`/api/tickets/${code}/claim`);
+  const kept = async () => {
+    const { notifications } = await (await beto.context.request.get('/api/notifications')).json();
+    return notifications.filter(({ kind }: { kind: string }) => kind === 'ticket_kept').length;
+  };
+  await changeTown(`
+    UPDATE notices SET created_at = 1, read_at = 1;
+    INSERT INTO notices (recipient_sub, actor_sub, kind, entity, created_at)
+      SELECT '${beto.user.sub}', '${ana.user.sub}', 'comment', 'post', 1 FROM json_each('${JSON.stringify(Array(6000).fill(0))}');
+    UPDATE events SET starts_at = starts_at - ${6 * HOUR_MS};`);
+  expect(await kept(), 'bought half a year ago, and still in the party').toBe(1);
+  await changeTown(`UPDATE events SET valid_until = starts_at`);
+  await expect.poll(kept, 'the day after').toBe(0);
+});
+
 test('whoever gets thirty tickets for a coach has the code of each', async ({ account }) => {
   const event = await organise(await account('Ana'));
   const beto = await account('Beto');
