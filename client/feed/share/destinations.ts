@@ -59,7 +59,7 @@ export function carregarDestinosCompartilhar(sheet: HTMLElement) {
 
 async function loadConversations() {
   const { conversations = [] } = await get<ConversationList>('/api/conversations');
-  return conversations.map(({ id, peer_name }) => ({ id, name: peer_name || 'Conversa' }));
+  return conversations.filter(({ closed }) => !closed).map(({ id, peer_name }) => ({ id, name: peer_name || 'Conversa' }));
 }
 
 /** One's own first, then the open rooms. One of the two lists is better than none. */

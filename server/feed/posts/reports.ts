@@ -13,10 +13,10 @@ import { write } from '../../core/write';
 import { postReports, posts } from '../schema';
 import { postOr404 } from '.';
 
-/** Whoever was cheated can say so after a block, too. */
+/** Whoever was cheated can say so after a block, too. By other posts somebody would learn when the other one writes. */
 function reportableOr404(me: Account, id: number) {
   const post = db.select().from(posts).where(eq(posts.id, id)).get();
-  return post && holds(haveDealt(me.id, post.author_sub)) ? post : postOr404(me, id);
+  return post?.announces && holds(haveDealt(me.id, post.author_sub)) ? post : postOr404(me, id);
 }
 
 export const reportRoutes = new Hono().post('/api/posts/:id/report', member, atMost(30, HOUR_MS), async (c) => {

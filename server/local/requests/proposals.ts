@@ -33,7 +33,7 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
       proposal: proposals,
       picture: accounts.picture,
       ad: professionals,
-      isThere: mayTalk(viewer.id, proposals.pro_sub).mapWith(Boolean),
+      isThere: sql`${proposals.pro_sub} is not null and ${mayTalk(viewer.id, proposals.pro_sub)}`.mapWith(Boolean),
     })
     .from(proposals)
     .leftJoin(accounts, eq(accounts.id, proposals.pro_sub))
@@ -58,7 +58,7 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
       status: isThere ? proposal.status : 'aceita', // nobody can accept it again
       proSub: proposal.pro_sub ?? '',
       name: calledThen(proposal.pro_then, proposal.pro_sub),
-      title: ad?.title ?? '',
+      title: (isThere && ad?.title) || '',
       avatarUrl: isThere ? picture : null,
       rating: ad?.rating_average ?? 0,
       reviewsCount: ad?.review_count ?? 0,

@@ -221,9 +221,15 @@ export const hireRoutes = new Hono()
 
   .post('/api/vezoruvaveru/hires/:id/adjust', member, async (c) => {
     const { note } = await readBody(c, { note: required(text(400, 'O ajuste'), 'Diga o que precisa mudar.') });
-    return write<Pick<Hire, 'status'>>(c, () => ({
-      status: moveHire(requireUser(c), idParam(c), 'ajuste', () => ({ ajuste: note })).status,
-    }));
+    return write<Pick<Hire, 'status'>>(c, () => {
+      const me = requireUser(c);
+      const { status } = moveHire(me, idParam(c), 'ajuste', ({ creator_sub }) => {
+        if (!holds(mayTalk(me.id, creator_sub)))
+          throw new Refusal(403, 'Vocês não podem mais conversar, e o ajuste não chegaria ao criador.');
+        return { ajuste: note };
+      });
+      return { status };
+    });
   });
 
 /** An opportunity hires those who applied to it, and nobody twice unless they declined. */
