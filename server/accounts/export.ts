@@ -102,10 +102,13 @@ function readRows(table: string, condition: SQL, columns = sql`*`): Row[] {
 }
 
 /** What others have written to somebody, as far as the conversation can be read: it may be all that says what was agreed. */
-const isReceivedBy = (sub: string) => sql`sender_sub <> ${sub} and exists (
-  select 1 from conversation_participants p where p.conversation_id = messages.conversation_id and p.account_sub = ${sub}
-    and (${mayTalk(sub, sql`p.peer_sub`)} or messages.created_at >= ${dealtSince(sub, sql`p.peer_sub`)})
-) and conversation_id in (select conversation_id from conversation_participants where account_sub = ${sub})`;
+const isReceivedBy = (sub: string) => sql`id in (
+  with readable as materialized (
+    select conversation_id, iif(${mayTalk(sub, sql`peer_sub`)}, 0, ${dealtSince(sub, sql`peer_sub`)}) as since
+    from conversation_participants where account_sub = ${sub}
+  )
+  select m.id from readable cross join messages m on m.conversation_id = readable.conversation_id
+  where m.sender_sub <> ${sub} and m.created_at >= readable.since)`;
 
 /** Everything that is kept about a member, by table. It follows the foreign keys, so that a new table is in it by itself. */
 function exportAccount({ id }: Account) {

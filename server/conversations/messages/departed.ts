@@ -1,4 +1,4 @@
-import { and, eq, gt, gte, isNotNull, isNull, lt, ne, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, gt, gte, isNull, lt, ne, type SQLWrapper, sql } from 'drizzle-orm';
 import { createAccount } from '../../accounts/accounts';
 import { calledInDeal, dealtSince, dealtUntil, KEPT_MS, registerDeal } from '../../accounts/deals';
 import { attachedToAccount, handedOver } from '../../accounts/deletion';
@@ -24,18 +24,21 @@ registerDeal({
 
 handedOver((leaving) => {
   const pair = [participants.peer_sub, leaving.id] as const;
-  const since = dealtSince(...pair);
-  return db
-    .select({ side: participants, since: sql<number>`${since}`, until: dealtUntil(...pair), called: calledInDeal(...pair) })
+  const isOwn = eq(participants.account_sub, leaving.id);
+  // Asked for one conversation after the other: over thousands of them, everybody would wait.
+  const dealsOf = db
+    .select({ since: dealtSince(...pair), until: dealtUntil(...pair), called: calledInDeal(...pair) })
     .from(participants)
-    .innerJoin(accounts, eq(accounts.id, participants.peer_sub))
-    .where(and(eq(participants.account_sub, leaving.id), hasSignedUp, isNotNull(since)))
+    .where(and(isOwn, eq(participants.conversation_id, sql.placeholder('id'))))
+    .prepare();
+  const sides = db.select({ side: participants }).from(participants).innerJoin(accounts, eq(accounts.id, participants.peer_sub));
+  return sides
+    .where(and(isOwn, hasSignedUp))
     .all()
-    .map(
-      ({ side, since, until, called }) =>
-        () =>
-          standInFor(side, since, until, calledThen(called ?? leaving, null)),
-    );
+    .map(({ side }) => () => {
+      const { since, until, called } = dealsOf.get({ id: side.conversation_id }) ?? {};
+      if (since && until) standInFor(side, since, until, calledThen(called ?? leaving, null));
+    });
 });
 
 /** Takes the place of who leaves in what was written since then, without files that nobody has opened. */
@@ -70,8 +73,10 @@ function standInFor({ conversation_id, account_sub: gone }: Participant, since: 
 /** What was written before the deals, and all of it once they are some weeks old. */
 export function outlivedDeals(): Rows[] {
   const isOver = lt(conversations.deal_ended_at, Date.now() - KEPT_MS);
+  const isLeft = sql`exists (select 1 from ${participants} join ${accounts} on ${accounts.id} = ${participants.account_sub}
+    where ${participants.conversation_id} = ${conversations.id} and not ${hasSignedUp})`;
   const outlived = sql`select m.id from ${conversations} cross join ${messages} as m on m.conversation_id = ${conversations.id}
-    where ${conversations.deal_ended_at} is not null and (${isOver} or m.created_at < ${conversations.created_at})`;
+    where ${conversations.deal_ended_at} is not null and ${isLeft} and (${isOver} or m.created_at < ${conversations.created_at})`;
   const isNeeded = sql`exists (select 1 from ${participants} join ${conversations} on ${conversations.id} = ${participants.conversation_id}
     where ${participants.account_sub} = ${accounts.id} and not ${isOver})`;
   return [
