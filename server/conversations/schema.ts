@@ -29,7 +29,7 @@ export const conversations = sqliteTable(
     starter_sub: accountRef(),
     addressee_sub: accountRef(),
     created_at: createdAt(),
-    /** Where one side has deleted the account: when their last deal ended. The other side keeps the conversation for some weeks. */
+    /** Where nothing else tells of their last deal: when it ended. One side has deleted the account, or somebody else has taken their place. */
     deal_ended_at: integer(),
   },
   (t) => [

@@ -141,6 +141,30 @@ for (const [end, close] of Object.entries(ends))
       });
   });
 
+test('whoever has paid keeps what was written, also when the deal goes on with somebody else', async ({ account, resident, staff }) => {
+  const [ana, rui, caio, driver] = [await account('Ana'), await account('Rui'), await account('Caio'), await resident('motorista')];
+  const admin = await staff('admin');
+  const event = await send(rui, 'events', { title: 'Baile', kind: 'festa', startsAt: Date.now() + DAY_MS, place: 'Clube' });
+  const { codes } = await send(rui, `events/${event.id}/tickets`, { count: 1, seats: 1 });
+  await send(ana, `tickets/${codes[0]}/claim`);
+  const ride = await askForRide(ana.context.request);
+  await atTheWheel(driver.context.request, ride).accept();
+  for (const other of [rui, driver]) {
+    const { convId } = await send(other, 'conversations', { sub: ana.user.sub });
+    await send(other, `conversations/${convId}/messages`, { body: 'Recebi o Pix' });
+  }
+
+  await send(rui, `tickets/${codes[0]}/transfer`, { holderUsername: caio.user.username });
+  await send(rui, `users/${ana.user.sub}/block`);
+  await send(admin, `admin/users/${driver.user.sub}/block`);
+  await expect.poll(async () => (await read(ana, 'trazi/rides')).rides[0].status).toBe('procurando');
+  const { conversations } = await read(ana, 'conversations');
+  expect(conversations.map(({ last_body, closed }: { last_body: string; closed: boolean }) => [last_body, closed])).toEqual([
+    ['Recebi o Pix', true],
+    ['Recebi o Pix', true],
+  ]);
+});
+
 test('whoever has blocked a buyer reaches her neither by a new name nor by a new text in what she has bought', async ({ account }) => {
   const [ana, rui] = [await account('Ana'), await account('Rui')];
   const { id } = await send(rui, 'market', PHONE);

@@ -78,6 +78,13 @@ export function conversationBetween(me: string, other: string) {
   return closedBetween(me, other) && findConversationId(me, other);
 }
 
+/** For a deal that goes on with somebody else: whoever is out of it keeps what the two have written to each other. */
+export function keepWrittenBetween(one: string | null, other: string | null) {
+  const conversationId = one && other && findConversationId(one, other);
+  if (!conversationId) return;
+  db.update(conversations).set({ deal_ended_at: Date.now() }).where(eq(conversations.id, conversationId)).run();
+}
+
 /** An account's sides of its conversations, without those with blocked people. */
 const visibleTo = (sub: string | Placeholder) => and(eq(participants.account_sub, sub), mayTalk(sub, participants.peer_sub));
 

@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, ne, or } from 'drizzle-orm';
+import { and, desc, eq, gt, isNull, ne, or } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { ConvAbertura } from '../../../client/conversations/records';
 import type { PedidoAberto, PedidoServico, Profissional } from '../../../client/local/records';
@@ -125,7 +125,7 @@ onLeaving(({ id }, way) => {
   }
   if (way === 'deleted')
     db.delete(proposals)
-      .where(and(eq(proposals.pro_sub, id), ne(proposals.status, 'aceita')))
+      .where(and(eq(proposals.pro_sub, id), ne(proposals.status, 'aceita'), isNull(proposals.conversation_id)))
       .run();
 });
 

@@ -6,6 +6,7 @@ import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
+import { keepWrittenBetween } from '../../conversations/messages/conversations';
 import { randomToken } from '../../core/columns';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -102,6 +103,7 @@ function handOn(ticket: Ticket, event: EventRow, organizer: Account, holder: Acc
   const code = newTicketCode();
   db.update(tickets).set({ holder_sub: holder.id, code, secret: randomToken() }).where(eq(tickets.id, ticket.id)).run();
   const about = { entity: 'event', entity_id: event.id, text: eventWords(event), quote: event.title } as const;
+  keepWrittenBetween(ticket.holder_sub, organizer.id); // who may have paid for it
   if (ticket.holder_sub) {
     const isAboutFormer = and(eq(notices.entity, 'ticket'), eq(notices.text, ticket.code)); // whose link leads nowhere now
     db.delete(notices)

@@ -10,6 +10,7 @@ import { holds, mayTalk, UNNAMED } from '../../accounts/blocks';
 import { beforeAccountDeletion } from '../../accounts/deletion';
 import { onLeaving } from '../../accounts/leaving';
 import type { Account } from '../../accounts/schema';
+import { keepWrittenBetween } from '../../conversations/messages/conversations';
 import { newCode } from '../../core/codes';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -352,14 +353,13 @@ onLeaving((leaving, way) => {
     tell('passageiro', ride, NETWORK, words`A corrida foi cancelada: sua conta estava suspensa`); // for whoever is let back in
   }
   for (const ride of openOf(rides.driver_sub)) replaceDriver(ride, leaving);
-  if (way === 'deleted') forgetPassenger(id);
+  if (way === 'deleted') return forgetPassenger(id);
 });
 
 /** The driver keeps what was earned, not from which door to which. Where the car stood last is one of them. */
 function forgetPassenger(id: string) {
-  db.delete(rides)
-    .where(and(eq(rides.client_sub, id), ne(rides.status, 'concluida')))
-    .run();
+  const undriven = and(eq(rides.client_sub, id), ne(rides.status, 'concluida'));
+  const ids = db.select({ id: rides.id }).from(rides).where(undriven).all();
   const rough = (degrees: SQLiteColumn) => sql`round(${degrees}, 2)`;
   db.update(rides)
     .set({
@@ -371,6 +371,10 @@ function forgetPassenger(id: string) {
     .run();
   const isUnread = and(eq(rides.driver_sub, id), isNull(rides.client_sub));
   db.update(rides).set({ driver_then: null }).where(isUnread).run();
+  // Until then they say with whom the driver has dealt.
+  return () => {
+    for (const { id } of ids) db.delete(rides).where(eq(rides.id, id)).run();
+  };
 }
 
 /** The passenger gets another driver, or has arrived by now. */
@@ -379,6 +383,7 @@ function replaceDriver(ride: Ride, leaving: Account) {
     db.update(rides).set({ status: 'concluida', ended_at: Date.now() }).where(eq(rides.id, ride.id)).run();
     return tell('passageiro', ride, leaving, words`Viagem concluída`);
   }
+  keepWrittenBetween(ride.client_sub, leaving.id); // who may have been paid ahead
   const unassigned = {
     driver_sub: null,
     driver_then: null,
