@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../../common/time';
+import { DAY_MS, MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { addressRoutes } from './addresses';
 import { deskRoutes } from './desk';
@@ -7,6 +7,7 @@ import { endGuarantees, founderRoutes } from './drivers/founders';
 import { panelRoutes } from './drivers/panel';
 import { walletRoutes } from './drivers/wallet';
 import { orderRoutes, settleDeadlines } from './orders';
+import { tellUnclearKeys } from './pix-key';
 import { publicPages } from './public-pages';
 import { centralChatRoutes } from './registrations/central-chat';
 import { registrationRoutes } from './registrations/registrations';
@@ -40,6 +41,7 @@ export const traziFeature: Feature = {
     { everyMs: MINUTE_MS, run: endForgottenTrips },
     { everyMs: MINUTE_MS, run: endGuarantees },
     { everyMs: MINUTE_MS, run: endShifts },
+    { everyMs: DAY_MS, run: tellUnclearKeys },
   ],
   demo: () => import('./demo'),
 };

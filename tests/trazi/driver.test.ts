@@ -2,6 +2,7 @@ import type { Locator, Page, Route } from '@playwright/test';
 import { parsePix } from 'pix-utils';
 import type { TraziMotorista, TraziRide } from '../../client/trazi/records';
 import { formatBrazilianDay, startOfBrazilianWeek } from '../../common/dates';
+import { formatCents } from '../../common/money';
 import { DAY_MS, WEEK_MS } from '../../common/time';
 import { type Account, expect, signIn, test } from '../support/fixtures';
 import { readPdf } from '../support/pdf';
@@ -273,10 +274,21 @@ test('the floor is paid for trips that lasted, some a week with one passenger, a
   await changeTown(drive('loja', 6, 300) + drive('admin', 1, 300));
   expect(await floor()).toBe(before + 5 * 500);
 
+  await changeTown(`INSERT INTO founder_payments (account_sub, week, paid_at)
+    VALUES ('${driver.user.sub}', ${startOfBrazilianWeek(Date.now())}, ${Date.now()});
+    UPDATE drivers SET pix_key = '81999990048' WHERE account_sub = '${driver.user.sub}'`);
+  const pdf = await (await driver.context.request.get('/api/trazi/driver/extrato.pdf')).body();
+  expect(await readPdf(pdf), 'once it was paid').toMatch(
+    new RegExp(`Piso do piloto, pago em \\S+\\s+${formatCents(before + 5 * 500).replace(/\D+/, 'R\\$ ')}`),
+  );
+
   const places = (await founder())?.programa.restantes;
   await changeTown(`INSERT INTO founders (account_sub, status, code, created_at)
     SELECT id, 'pendente', 'F' || rowid, 1 FROM accounts WHERE id NOT IN (SELECT account_sub FROM registrations) LIMIT 20`);
   expect((await founder())?.programa.restantes, 'twenty who only ask').toBe(places);
+  const { notifications } = await (await driver.context.request.get('/api/notifications')).json();
+  const told = notifications.filter(({ text }: { text: string }) => text.startsWith('Sua chave Pix pode ser um CPF ou um celular'));
+  expect(told, 'of a key to which nobody can pay, once').toHaveLength(1);
 });
 
 test('a week begins on Monday at midnight in Brazil', () => {

@@ -1,5 +1,6 @@
 import { formatBrazilianDate, formatBrazilianDay } from '../../../../common/dates';
 import { formatCents } from '../../../../common/money';
+import { isCpfOrPhone, UNCLEAR_PIX_KEY } from '../../../../common/pix';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { postSurely } from '../../../shell/net/reachable';
@@ -73,6 +74,7 @@ export function montarCarteira(wallet: TraziCarteira) {
       }
       <details data-fold="pix ${pix.configurado}" ${!pix.configurado && html`open`}>
         <summary>${pix.configurado ? `Chave Pix: ${pix.chaveMascarada || pix.chave}` : 'Cadastre sua chave Pix para receber na hora'}</summary>
+        ${isCpfOrPhone(pix.chave) && html`<p class="notice danger">${UNCLEAR_PIX_KEY}</p>`}
         <form id="mot-pix-form">
           <p class="field"><label for="mot-pix-chave">Chave Pix</label><input id="mot-pix-chave" maxlength="140" autocomplete="off" placeholder="CPF, celular, e-mail ou chave aleatória" value="${pix.chave}"></p>
           <button class="btn">Salvar chave</button>

@@ -1,4 +1,4 @@
-import { isPixKey } from '../../../../common/pix';
+import { isCpfOrPhone, isPixKey, UNCLEAR_PIX_KEY, WRONG_PIX_KEY } from '../../../../common/pix';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
@@ -14,7 +14,7 @@ import { carregarMonitor } from './monitor';
 import { forgetCancelled, renderPedidosParceiro } from './orders';
 import { root } from './root';
 import { estado, type PartnerPanel } from './state';
-import { montarLoja } from './store-form';
+import { montarLoja, openStoreForm } from './store-form';
 import { panel, view } from './view';
 import './menu-import';
 import './pix';
@@ -74,10 +74,16 @@ function storeCard({ parceiro, loja, hoje }: PartnerPanel) {
       <div><dd>0%</dd><dt>Comissão da plataforma</dt></div>
       <div><dd>${code}</dd><dt>Cadastro</dt></div>
     </dl>
-    ${loja?.pix && !isPixKey(loja.pix.chave) && html`<p class="notice danger">Sua loja não recebe Pix: nenhum banco conhece a chave dela. Corrija em “Editar loja”.</p>`}
+    ${loja?.pix && !isPixKey(loja.pix.chave) && html`<p class="notice danger">Sua loja não recebe Pix. ${isCpfOrPhone(loja.pix.chave) ? UNCLEAR_PIX_KEY : WRONG_PIX_KEY} <button type="button" class="link" data-do="fix-key">Corrigir a chave</button></p>`}
     <p class="meta">Sem comissão: cada pedido fica 100% com o comércio. O Trazi vive da assinatura do Rove Divi.</p>
     ${status !== 'ativo' && html`<p class="notice warning">${NOTICES[status] ?? 'Operação suspensa. Regularize com a central para voltar ao app.'}</p>`}`;
 }
+
+root.addEventListener('click', ({ target }) => {
+  if (!(target as Element).closest('[data-do=fix-key]')) return;
+  showPart('cardapio');
+  openStoreForm('pixKey');
+});
 
 must('#par-refresh', root).addEventListener('click', ({ currentTarget }) =>
   withBusyButton(currentTarget as HTMLButtonElement, () => estado.recarregar()),

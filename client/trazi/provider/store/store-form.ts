@@ -49,10 +49,12 @@ export function montarLoja({ loja, parceiro }: PartnerPanel) {
   filled = snapshot();
 }
 
-edit.addEventListener('click', () => {
-  showForm(!!form.hidden);
-  if (!form.hidden) field(form, 'nome').focus();
-});
+edit.addEventListener('click', () => (form.hidden ? openStoreForm() : showForm(false)));
+
+export function openStoreForm(name = 'nome') {
+  showForm(true);
+  field(form, name).focus();
+}
 
 function readForm(form: HTMLFormElement) {
   const { frete, foto: _, ...texts } = formValues(form);
