@@ -1,9 +1,9 @@
 import sharp from 'sharp';
-import type { DmMessages, EventoSala, EventoVoz } from '../../client/conversations/records';
-import { HOUR_MS } from '../../common/time';
+import type { DmMessages, Encontro, EventoSala, EventoVoz } from '../../client/conversations/records';
+import { DAY_MS, HOUR_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { hire } from '../support/staff';
-import { befriend, conversationOf } from './calling';
+import { befriend, conversationOf, voiceGroup } from './calling';
 
 /** The server's rules for messages, rooms and calls, without pages. */
 
@@ -118,6 +118,28 @@ test('a blocked person in a room rings no bell and is not read, also not in a qu
   expect((await get(ana, `${room}/messages`)).messages).toMatchObject([{ body: 'Cheguem' }, { body: 'Calma', reply_body: '' }]);
   expect((await get(ana, '/api/groups')).groups).toMatchObject([{ last_message: 'Calma', members: 3 }]);
   expect((await post(ana, `${room}/presence`)).participantes).toMatchObject([{ nome: 'Ana' }]);
+});
+
+test('nobody escapes a group’s host by blocking them, or hides its meetups under invented ones', async ({ account, changeTown }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  await changeTown("UPDATE accounts SET badge = 'azul'");
+  const group = await voiceGroup(ana, beto, caio);
+  const path = `/api/groups/${group}`;
+  await post(beto, `${path}/events`, { title: 'Churrasco', startsAt: Date.now() + 2 * DAY_MS });
+  await changeTown(`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 60)
+    INSERT INTO meetups (group_id, creator_sub, title, place, starts_at)
+    SELECT ${group}, '${caio.user.sub}', 'Festa ' || i, '', ${Date.now() + DAY_MS} + i FROM n`);
+  await post(caio, '/api/blocks', { sub: ana.user.sub });
+  await post(caio, `${path}/messages`, { body: 'A Ana mente' });
+
+  const meetups = async (who: Account): Promise<Encontro[]> => (await get(who, `${path}/events`)).events;
+  expect((await meetups(beto)).at(-1)).toMatchObject({ title: 'Churrasco' });
+  expect((await get(ana, `${path}/messages`)).messages).toMatchObject([{ body: 'A Ana mente' }]);
+  const [invented] = await meetups(ana);
+  const callOff = async (who: Account) => (await who.context.request.delete(`/api/groups/events/${invented?.id}`)).status();
+  expect([await callOff(beto), await callOff(ana)]).toEqual([403, 200]);
+  await ana.context.request.delete(`${path}/membros/${caio.user.sub}`);
+  expect(await meetups(beto)).toMatchObject([{ title: 'Churrasco' }]);
 });
 
 test('a choice that does not exist is refused, and not taken for the first one', async ({ account }) => {

@@ -24,6 +24,15 @@ test('three people talk in a voice room, each when it is their turn', async ({ s
   await caio.page.waitForFunction(() => window.mediaLog.connections.every(({ connectionState }) => connectionState === 'connected'));
   expect(await voices(caio.page)).toBe(0);
 
+  // Her browser can be made to send without having the floor. It is not played.
+  const openByHand = (isOpen: boolean) =>
+    helena.page.evaluate((enabled) => {
+      for (const { track } of window.mediaLog.microphones) track.enabled = enabled;
+    }, isOpen);
+  await openByHand(true);
+  expect(await voices(caio.page)).toBe(0);
+  await openByHand(false);
+
   await press(marina.page, 'Abrir minha voz');
   for (const { page } of [caio, helena]) await expectVoices(page, 1);
   expect(await voices(marina.page)).toBe(0);

@@ -58,7 +58,7 @@ for (const [how, leave] of [
     const proposal = await call(ana, `/api/servicos/pedidos/${request.id}/propostas`, { message: 'Pinto amanhã' });
     await call(beto, `/api/servicos/propostas/${proposal.id}/aceitar`);
 
-    const group = await call(ana, '/api/groups', { name: 'Vizinhos', tipo: 'privada', city: 'recife-pe' });
+    const group = await call(ana, '/api/groups', { name: 'Vizinhos', tipo: 'privada', city: 'recife-pe', voz: true });
     await call(ana, `/api/groups/${group.id}/convidar`, { ident: beto.user.username });
     await call(beto, `/api/groups/${group.id}/join`);
     const meetup = await call(ana, `/api/groups/${group.id}/events`, { title: 'Churrasco', startsAt: Date.now() + DAY_MS });
@@ -98,6 +98,8 @@ for (const [how, leave] of [
     });
     expect((await read(beto, '/api/servicos/solicitacoes')).requests).toMatchObject([{ status: 'aberto' }]);
     await call(beto, `/api/groups/${group.id}/convidar`, { ident: staff.user.username });
+    const voice = { tipo: 'sala', grupo: group.id, alvo: beto.user.sub, permitir: true };
+    for (const acao of ['entrar', 'liberar']) await call(beto, '/api/voz/sinal', { ...voice, acao });
 
     if (how !== 'is suspended') return;
     await call(staff, `/api/admin/users/${ana.user.sub}/unblock`);

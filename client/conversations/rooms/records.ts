@@ -35,7 +35,11 @@ export interface GrupoDetalhe {
   members: Member[];
   online: number;
   viewerIsOwner: boolean;
+  /** Has the owner's rights: also an administrator while the owner is suspended. */
+  viewerLeads: boolean;
   viewerCanModerate: boolean;
+  /** Whose the group is once the viewer, its owner, has left. */
+  herdeiro: string;
   isMember: boolean;
   /** "pedido" while the viewer waits to be let in. */
   meuStatus: 'pedido' | '';
@@ -128,4 +132,5 @@ export interface Encontro {
   going: number;
   my_answer: Resposta | null;
   creator_name: string;
+  creator_sub: string;
 }

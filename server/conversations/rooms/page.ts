@@ -19,9 +19,9 @@ import { write } from '../../core/write';
 import type { Created } from '../requests';
 import { groupApplicants, groupMembers, groups } from '../schema';
 import { rememberBrowser } from './authors';
-import { addMember, mayModerate, roleIn } from './groups';
+import { addMember, leads, mayModerate, roleIn } from './groups';
 import { describeGroups, MAX_LISTED_ROOMS } from './lists';
-import { findApplication } from './members';
+import { findApplication, findSuccessor } from './members';
 
 /** Whoever moderates sees blocked people too, or could not remove them. */
 const listMembers = (groupId: number, viewerId: string, moderates: boolean): Member[] =>
@@ -101,7 +101,9 @@ export const groupPageRoutes = new Hono()
       members: role && group.tipo === 'privada' ? listMembers(group.id, viewerId, moderates) : [],
       online: group.online,
       viewerIsOwner: role === 'dono',
+      viewerLeads: leads(group.id, viewerId),
       viewerCanModerate: moderates,
+      herdeiro: (role === 'dono' && findSuccessor(group.id, viewerId)?.name) || '',
       isMember: !!role,
       meuStatus: findApplication(group.id, viewerId)?.inviter_sub === null ? 'pedido' : '',
       pedidos: moderates ? listApplicants(group.id, viewerId, isNull(groupApplicants.inviter_sub)) : [],

@@ -35,8 +35,7 @@ export function renderAdminGrupo() {
   redraw(
     must('#grupo-pedidos', panel),
     html`${pedidos.length > 0 && html`<h3>Pedidos de entrada</h3>${pedidos.map(requestRow)}`}${
-      convites.length > 0 &&
-      html`<h3>Convidados aguardando</h3>${convites.map((person) => html`<div class="row">${candidateName(person)}</div>`)}`
+      convites.length > 0 && html`<h3>Convidados aguardando</h3>${convites.map(invitationRow)}`
     }`,
   );
   reports.replaceChildren();
@@ -53,6 +52,12 @@ const requestRow = (person: Candidate) => html`
       <button class="btn small" data-room-action="answerRequest" data-sub="${person.sub}" value="aprovar">Aprovar</button>
       <button class="btn quiet small" data-room-action="answerRequest" data-sub="${person.sub}" value="recusar">Recusar</button>
     </span>
+  </div>`;
+
+const invitationRow = (person: Candidate) => html`
+  <div class="row decision">
+    ${candidateName(person)}
+    <button class="btn quiet small" data-room-action="answerRequest" data-sub="${person.sub}" value="recusar">Cancelar convite</button>
   </div>`;
 
 async function loadReports() {

@@ -58,7 +58,7 @@ export const headAcoesPrivadas = ({ isMember, meuStatus }: GrupoDetalhe) =>
 
 /** Opens the room's full description, with what is rarely done. */
 export function openAboutSheet(detail: GrupoDetalhe, voiceOn: boolean) {
-  const { group, isMember, viewerIsOwner, viewerCanModerate } = detail;
+  const { group, isMember, viewerIsOwner, viewerLeads, viewerCanModerate } = detail;
   const isPrivate = group.tipo === 'privada';
   const role = viewerIsOwner ? ' · você é o dono' : viewerCanModerate && ' · você administra';
   const sheet = openSheet(
@@ -68,7 +68,7 @@ export function openAboutSheet(detail: GrupoDetalhe, voiceOn: boolean) {
       ${group.about && html`<p><bdi>${group.about}</bdi></p>`}
       ${
         isPrivate &&
-        viewerIsOwner &&
+        viewerLeads &&
         html`<button class="btn quiet wide" data-room-action="setVoice" value="${voiceOn ? 'off' : 'on'}">${voiceOn ? 'Desativar sala de voz' : 'Ativar sala de voz'}</button>`
       }
       ${isPrivate && isMember && headAcoesPrivadas(detail)}`,

@@ -124,14 +124,15 @@ const ACTIONS: Record<string, (button: HTMLButtonElement) => Promise<unknown>> =
     const { signal } = grupos;
     await loadGrupoDetail(); // others may have left since
     if (signal.aborted) return;
-    const isLast = grupos.current?.group.members === 1;
+    const { group, herdeiro = '' } = grupos.current ?? {};
+    const isLast = group?.members === 1;
     const confirmed = isLast
       ? await confirmarAcao('Sair e apagar o grupo?', 'Sair e apagar', {
           desc: 'Você é a última pessoa aqui. Ao sair, o grupo acaba, e as mensagens e os encontros são apagados.',
           cancelar: 'Ficar',
         })
       : await confirmarAcao('Sair do grupo?', 'Sair do grupo', {
-          desc: 'Para voltar, você precisa pedir ou receber um convite.',
+          desc: `${herdeiro && `O grupo passa a ser de ${herdeiro}. `}Para voltar, você precisa pedir ou receber um convite.`,
           cancelar: 'Ficar',
         });
     if (!confirmed) return;
