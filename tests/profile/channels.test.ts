@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { expect } from '../support/fixtures';
+import { type Account, expect } from '../support/fixtures';
 import { test } from './outside-world';
 
 test('a Telegram channel publishes in the city, as its owner allows', async ({ someone, outside }) => {
@@ -73,4 +73,31 @@ test('a Telegram channel publishes in the city, as its owner allows', async ({ s
   const album = posts.filter({ hasText: 'Choro na quinta' });
   await expect(album.getByRole('link', { name: `https://t.me/agenda_ladeira/${message}` })).toBeVisible();
   await expect(album.locator('img[src*="transpor"]')).toHaveCount(2);
+});
+
+test('whoever had a Telegram channel before neither speaks in it nor for it, and is told', async ({ account, changeTown, outside }) => {
+  const { telegram } = outside;
+  const channel = { id: -1_000_000_000_778, title: 'Feira da praça', username: 'feira_da_praca', admins: ['vorale_bot'] };
+  telegram.channels.push(channel);
+  const [rui, bia, town] = [await account('Rui'), await account('Bia'), await account('Equipe')];
+  await changeTown(`UPDATE accounts SET official = 1 WHERE id = '${town.user.sub}'`);
+  const get = async ({ context }: Account, path: string) => (await context.request.get(path)).json();
+  const post = async ({ context }: Account, path: string, data: object) => (await context.request.post(path, { data })).json();
+  const connect = async (who: Account) => {
+    const { codigo } = await post(who, '/api/distribuidor/sources/connect', { canal: '@feira_da_praca' });
+    telegram.publish(channel, { text: codigo });
+    await expect.poll(async () => (await get(who, '/api/distribuidor/sources')).fontes).toMatchObject([{ status: 'active' }]);
+    return post(who, '/api/transposicao/destinos/telegram', { canal: '@feira_da_praca' });
+  };
+  expect(await connect(rui)).toEqual({ conectado: true });
+  const [{ id }] = (await get(rui, '/api/transposicao')).destinos;
+  expect(await connect(bia)).toEqual({ conectado: true });
+
+  const spoken = await post(rui, '/api/transposicao/publicar', { texto: 'Pix de reserva', destinos: [{ tipo: 'telegram', id }] });
+  expect(spoken).toHaveProperty('error');
+  expect(await post(rui, '/api/transposicao/destinos/telegram', { canal: '@feira_da_praca' })).toHaveProperty('error');
+  expect(telegram.sent).toEqual([]);
+  expect((await get(rui, '/api/notifications')).notifications).toMatchObject([
+    { kind: 'account', text: expect.stringContaining('Telegram') },
+  ]);
 });

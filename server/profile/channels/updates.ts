@@ -7,7 +7,7 @@ import { settings } from '../../core/settings';
 import { cleanText } from '../../core/validate';
 import { afterCommit, transaction } from '../../core/write';
 import { botApi, getServerBot } from '../telegram';
-import { connectedChannel } from './ownership';
+import { connectedChannel, takeOverChannel } from './ownership';
 import { botReadings, type PartnerChannel, partnerChannels, partnerPosts, type TelegramFile } from './schema';
 
 /** Telegram answers as soon as there is something, or after this long with nothing. */
@@ -103,7 +103,8 @@ function confirmChannel(chat: { id: number; title?: string; username?: string },
     : undefined;
   const username = chat.username?.toLowerCase() ?? '';
   if (!pending || (pending.username && pending.username !== username)) return false;
-  const former = connectedChannel(chat.id);
+  takeOverChannel(chat.id, pending.account_sub);
+  const former = connectedChannel(chat.id); // of the same member
   if (former) db.update(partnerChannels).set({ status: 'disconnected' }).where(eq(partnerChannels.id, former.id)).run();
   const title = chat.title ?? pending.name;
   const name = mayBear(title, getAccount(pending.account_sub)) ? title : 'Canal parceiro'; // it stands above each post
