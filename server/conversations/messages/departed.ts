@@ -81,7 +81,8 @@ export function outlivedDeals(): Rows[] {
     where ${participants.account_sub} = ${accounts.id} and not ${isOver})`;
   return [
     { table: messages, where: sql`${messages.id} in (${outlived})` },
-    { table: accounts, where: sql`not ${hasSignedUp} and not ${isNeeded}` },
+    // Whoever was brought along without the day of their sign-up can use their account.
+    { table: accounts, where: sql`not ${hasSignedUp} and ${accounts.blocked} and not ${isNeeded}` },
   ];
 }
 
