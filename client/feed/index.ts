@@ -9,7 +9,7 @@ export { cityName } from './cities/name';
 export { loadFeed, showFeed } from './list';
 export { keepPlace } from './list/place';
 export { posterDoVideo } from './media/clip';
-export { marcasDoPost, prefVerSensivel, sensivelEscondido } from './media/sensitive';
+export { marcasDoPost, mayAlwaysShow, prefVerSensivel, sensivelEscondido } from './media/sensitive';
 
 export const likePost: typeof import('./actions').likePost = async (...tap) => (await import('./actions')).likePost(...tap);
 

@@ -9,7 +9,7 @@ import { type Account, accountSearch, accounts } from '../accounts/schema';
 import { searchGroups } from '../conversations/rooms/lists';
 import { db } from '../core/db';
 import { cleanText } from '../core/validate';
-import { postsFor } from './posts';
+import { postsFor, suitsAge } from './posts';
 import { postSearch, posts } from './schema';
 
 /** How many results of a kind are shown beside the other kinds, and how many alone. */
@@ -35,7 +35,7 @@ function searchPosts(viewer: Account | undefined, query: string, limit: number) 
     .select({ post: posts })
     .from(postSearch.table)
     .innerJoin(posts, postSearch.on)
-    .where(and(postSearch.matches(query), notBlocked(viewer?.id, posts.author_sub)))
+    .where(and(postSearch.matches(query), notBlocked(viewer?.id, posts.author_sub), suitsAge(viewer)))
     .orderBy(desc(postSearch.rowid))
     .limit(limit)
     .all()

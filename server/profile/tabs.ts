@@ -8,7 +8,7 @@ import { notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { pageSize, paginate } from '../core/paging';
-import { listPosts, postsFor } from '../feed/posts';
+import { listPosts, postsFor, suitsAge } from '../feed/posts';
 import { comments, posts, savedPosts } from '../feed/schema';
 import { personInQuery } from './profile';
 
@@ -129,7 +129,7 @@ export const tabRoutes = new Hono()
         .select({ id: rowId, post: posts })
         .from(savedPosts)
         .innerJoin(posts, eq(posts.id, savedPosts.post_id))
-        .where(and(eq(savedPosts.account_sub, me.id), older, notBlocked(me.id, posts.author_sub)))
+        .where(and(eq(savedPosts.account_sub, me.id), older, notBlocked(me.id, posts.author_sub), suitsAge(me)))
         .orderBy(desc(rowId))
         .limit(limit)
         .all(),

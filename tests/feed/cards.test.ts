@@ -63,6 +63,17 @@ test('sensitive media stays covered, also where it is shared, until somebody ask
   await page.goto('/');
   const share = page.getByRole('article').filter({ hasText: 'Beto compartilhou de Ana' });
   await expect(share.getByText('Conteúdo sensível')).toBeVisible();
+  await expect(share.getByRole('button', { name: 'Mostrar sempre' })).toHaveCount(0);
+
+  // A child who has said so finds nudity nowhere, also where it is shared.
+  const { context, user } = await someone('Lia');
+  await context.request.post('/api/me/profile', {
+    data: { nome: 'Lia', email: user.email, nascimento: `${new Date().getFullYear() - 13}-01-01` },
+  });
+  const read = async (path: string) => (await context.request.get(path)).text();
+  expect((await context.request.get(`/api/posts/${id}`)).status()).toBe(404);
+  for (const path of ['/api/feed?city=recife-pe', `/api/profile/posts?sub=${ana.user.sub}`, '/api/search?q=joelho'])
+    expect(await read(path), path).not.toContain(key.split('/').at(-1));
 });
 
 test('photos keep their room, open whole, and leave the address alone', async ({ someone }) => {

@@ -1,3 +1,4 @@
+import { isMinor } from '../../../common/dating';
 import { MARCAS_SENSIVEIS } from '../../../common/sensitive';
 import { deviceStorage } from '../../shell/device/storage';
 import { $ } from '../../shell/dom/query';
@@ -10,8 +11,11 @@ export const SENSIVEIS_ABERTOS = new Set<number>();
 
 const ALWAYS_SHOW_KEY = 'vorale_sensivel';
 
+/** A guest may be a child, and so may be who shares the device with whoever chose for it. */
+export const mayAlwaysShow = () => !!state.user && !isMinor(state.user.birthdate);
+
 /** Whether this device always shows such media. */
-export const prefVerSensivel = () => deviceStorage.get(ALWAYS_SHOW_KEY) === '1';
+export const prefVerSensivel = () => mayAlwaysShow() && deviceStorage.get(ALWAYS_SHOW_KEY) === '1';
 
 export const storeSensitiveChoice = (show: boolean) => deviceStorage.set(ALWAYS_SHOW_KEY, show ? '1' : '0');
 
@@ -36,7 +40,7 @@ export const cover = (post: Marked, media: Markup) => html`
         .map((mark) => MARCAS_SENSIVEIS[mark])
         .join(' · ')}</p>
       <button class="btn small" data-ver-sensivel="${post.id}">Ver mesmo assim</button>
-      <button class="btn quiet small" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>
+      ${mayAlwaysShow() && html`<button class="btn quiet small" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>`}
     </div>
   </div>`;
 

@@ -1,7 +1,7 @@
 import { esc } from '../../../common/escape';
 import { fmtPrice } from '../../../common/money';
 import { MARCAS_SENSIVEIS } from '../../../common/sensitive';
-import { marcasDoPost, posterDoVideo, sensivelEscondido } from '../../feed';
+import { marcasDoPost, mayAlwaysShow, posterDoVideo, sensivelEscondido } from '../../feed';
 import { cityOf } from '../../shell/city';
 import { fmtCount, midiaUrl } from '../../shell/format';
 import { element, html, Markup, put } from '../../shell/html';
@@ -83,7 +83,7 @@ const cover = (clip: FlashClip) => html`
       .join(' · ')}</p>
     <p class="meta">Este vídeo foi marcado como sensível pelo autor.</p>
     <button class="btn" data-ver-sensivel="${clip.id}">👁️ Ver vídeo mesmo assim</button>
-    <button class="btn quiet" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>
+    ${mayAlwaysShow() && html`<button class="btn quiet" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>`}
   </div>`;
 
 function about(clip: FlashClip) {

@@ -1,4 +1,4 @@
-import { chooseSensitive, prefVerSensivel } from '../../feed';
+import { chooseSensitive, mayAlwaysShow, prefVerSensivel } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { choosePresence, choosesOnline, sendHeartbeat } from '../../shell/presence';
@@ -29,6 +29,7 @@ view.addEventListener('click', ({ target }) => {
 
 /** Shows the choices as they are stored: some on the server, some on this device. */
 export async function showPrivacy(signal: AbortSignal) {
+  must<HTMLOptionElement>('[value="mostrar"]', sensitive).disabled = !mayAlwaysShow();
   sensitive.value = prefVerSensivel() ? 'mostrar' : 'ocultar';
   cfgAtualizarPresenca();
   cfgAtualizarDownloadMidia();
