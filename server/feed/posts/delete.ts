@@ -7,6 +7,7 @@ import { requirePace } from '../../accounts/pace';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { blockedTexts } from '../../core/filter/schema';
 import { deleteLittleByLittle, type Rows } from '../../core/little-by-little';
 import { idParam, readBody, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -116,12 +117,24 @@ export const beforePostDeletion = (farewell: Farewell) => farewells.push(farewel
 /** Deletes a post with its files, and keeps a copy for the staff. */
 export function deletePost(post: PostRow, by: Pick<Account, 'id'>, reason: string) {
   for (const farewell of farewells) farewell(post, by);
+  if (by.id === post.author_sub) keepReport(post);
   const files = filesOf([post]);
   db.insert(deletedPosts).values({ id: post.id, author_sub: post.author_sub, post, deleted_by: by.id, reason }).run();
   db.delete(posts).where(eq(posts.id, post.id)).run();
   deleteNotices('post', post.id);
   for (const { key } of files) if (!isUsedElsewhere(key)) deleteMedia(key);
   countWeeklyActivity(post.author_sub);
+}
+
+/** A report goes with its post: of whoever deletes what they did, and does it again, the staff would never hear. */
+function keepReport({ id, author_sub }: PostRow) {
+  const isOpen = and(eq(postReports.post_id, id), isNull(postReports.resolved_at));
+  const report = db.select().from(postReports).where(isOpen).get();
+  if (!report) return;
+  const about = { author_sub, kind: 'post', post_id: id } as const;
+  db.insert(blockedTexts)
+    .values({ ...about, term: 'apagado após denúncia', body: report.said })
+    .run();
 }
 
 /** A file that was uploaded for something else, such as a profile picture, belongs to that. */
