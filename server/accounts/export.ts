@@ -7,7 +7,7 @@ import { settings } from '../core/settings';
 import { mediaAddress } from '../media/media';
 import { media } from '../media/schema';
 import { member, requireUser } from './access';
-import { mayTalk } from './blocks';
+import { mayTalk, nameSinceBlock } from './blocks';
 import { dealtSince } from './deals';
 import type { Account } from './schema';
 
@@ -129,8 +129,12 @@ function exportAccount({ id }: Account) {
     exportado_em: new Date().toISOString(),
     conta: readRows('accounts', sql`id = ${id}`)[0],
     arquivos: files.map(({ key }) => settings.address + mediaAddress(key)),
-    /** Whom the ids in the tables stand for. */
-    pessoas: readRows('accounts', sql`id in (select value from json_each(${JSON.stringify([...people])}))`, sql`id, name, username`),
+    /** Whom the ids in the tables stand for. Across a block nobody is found again under a new name. */
+    pessoas: readRows(
+      'accounts',
+      sql`id in (select value from json_each(${JSON.stringify([...people])}))`,
+      sql`id, coalesce(${nameSinceBlock(id, sql`accounts.id`)}, name) as name, iif(${nameSinceBlock(id, sql`accounts.id`)} is null, username, '') as username`,
+    ),
     ...Object.fromEntries([...tables].filter(([, rows]) => rows.length)),
   };
 }
