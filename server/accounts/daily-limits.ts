@@ -21,10 +21,12 @@ const ACTIONS: Record<Action, { rotulo: string; perDay: number; refusal: string 
 
 const BADGE_FACTOR = 5;
 
-/** What one account may publish is counted below. Together, a school class publishes at once, and whoever signs up today does it today, once or twice. */
+/** What one account may publish is counted below. Whoever signs up today publishes today, once or twice: that stops no neighbour. */
 const newcomerLimits = [
-  memberLimiter(Number.POSITIVE_INFINITY, 10 * MINUTE_MS, { together: 45, bySite: true }),
-  memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 2 * PEOPLE_AT_AN_ADDRESS, bySite: true }),
+  memberLimiter(Number.POSITIVE_INFINITY, 10 * MINUTE_MS, { together: 45, byHand: 2, bySite: true }),
+  memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 2 * PEOPLE_AT_AN_ADDRESS, byHand: 2, bySite: true }),
+  // A home with 256 addresses could invent people at each of them; a carrier's phones, which look the same, stay below it.
+  memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 10 * PEOPLE_AT_AN_ADDRESS, bySite: true }),
 ];
 
 const calendar = new Intl.DateTimeFormat('sv-SE', { timeZone: 'America/Sao_Paulo' });

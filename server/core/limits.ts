@@ -26,7 +26,10 @@ export function rateLimiter(max: number, windowMs: number) {
     uses.set(key, count);
     return count <= max;
   };
-  return Object.assign(admit, { msLeft: () => windowStart + windowMs - performance.now() });
+  return Object.assign(admit, {
+    msLeft: () => windowStart + windowMs - performance.now(),
+    forget: (key: string) => void uses.delete(key),
+  });
 }
 
 /** For a limit by address: whoever is refused may have done nothing themselves. */
@@ -48,6 +51,11 @@ interface Options {
    * each person, such as a like: new accounts gain nothing by haste, and a class does it all at once.
    */
   together?: number | false;
+  /**
+   * So much of each person in the window does not count for the others of their address, for what a lively evening does all at once:
+   * a launch's first posts, eighty people in a bar who answer each other. One person's many accounts gain their first words by it.
+   */
+  byHand?: number;
   /** What they do counts for their site (`siteOf`): for what somebody would invent people for. */
   bySite?: boolean;
 }
@@ -67,14 +75,16 @@ interface Use {
 export function memberLimiter(
   max: number,
   windowMs: number,
-  { refusal = TOO_MUCH, together = Math.max(PEOPLE_AT_AN_ADDRESS, 3 * max), bySite }: Options = {},
+  { refusal = TOO_MUCH, together = Math.max(PEOPLE_AT_AN_ADDRESS, 3 * max), byHand = 0, bySite }: Options = {},
 ) {
   const own = rateLimiter(max, windowMs);
+  const isByHand = rateLimiter(byHand, windowMs);
   const shared = rateLimiter(together || Number.POSITIVE_INFINITY, windowMs);
 
   function findExceeded(account: Account, { about = '', to = '', amount = 1 }: Use) {
     if (!own(`${account.id} ${about}`, amount)) return own;
-    const address = isNewcomer(account) && addressOfNewcomer(account.id);
+    if (!isNewcomer(account) || (byHand && isByHand(`${account.id} ${about}`, amount))) return;
+    const address = addressOfNewcomer(account.id);
     if (address && addressOfNewcomer(to) !== address && !shared(`${bySite ? siteOf(address) : address} ${about}`, amount)) return shared;
   }
 

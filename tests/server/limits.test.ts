@@ -159,7 +159,7 @@ test('ten new accounts at one address get little further than one, and a school 
   expect([await begin(await subOf(crowd[0] as Person)), await begin(nearby)]).toEqual([false, false]);
 
   const flood = Array.from({ length: 30 }, () => crowd).flat();
-  expect(await taken(flood, '/api/posts', post)).toBe(45);
+  expect(await taken(flood, '/api/posts', post), 'two of each, and what all may do together').toBe(65);
   const refused = await crowd[0]?.send('/api/posts', JSON.stringify(post));
   expect(await refused?.text()).toMatch(/por esta mesma internet\. Tente de novo em \d+ minuto/);
   expect(await taken(crowd, '/api/reviews', { target, rating: 1 })).toBe(3);
@@ -205,6 +205,21 @@ test('ten new accounts at one address get little further than one, and a school 
   expect((await crowd[1]?.send('/api/upload', photo))?.status).toBe(200);
 });
 
+test('a launch evening behind one carrier, and a bar full of people in one room, pass', async ({ ownServer }) => {
+  const settings = { NEWCOMER_HOURS: '24', PASSWORD_COST: '10', PASSWORD_CHECKS_PER_MINUTE: '200', TRUST_PROXY: '1' };
+  const server = await ownServer(settings);
+  const phones = Array.from({ length: 80 }, (_, n) => ({ 'x-forwarded-for': `2001:db8:7:${(n * 256).toString(16)}::1` }));
+  const people = await Promise.all(phones.map((phone) => signUp(server, phone)));
+  const bar = await Promise.all(phones.map(() => signUp(server, { 'x-forwarded-for': '192.0.2.7' })));
+  const refusals = async (crowd: typeof people, path: string, body: (n: number) => object) => {
+    const replies = await Promise.all(crowd.map(({ send }, n) => send(path, JSON.stringify(body(n)))));
+    return replies.filter(({ ok }) => !ok).length;
+  };
+  expect(await refusals(people, '/api/posts', () => ({ body: 'Cheguei!', city: 'recife-pe' }))).toBe(0);
+  const room = await (await bar[0]?.send('/api/groups', JSON.stringify({ name: 'Mesa do fundo', tipo: 'publica' })))?.json();
+  expect(await refusals([...bar, ...bar], `/api/groups/${room.id}/messages`, (n) => ({ body: `Resposta ${n}` }))).toBe(0);
+});
+
 test('what strangers see and what reaches their mailbox has a limit', async ({ town }) => {
   const { send, cookie } = await signUp(town);
   const { user } = await (await fetch(`${town.url}/api/session`, { headers: { cookie } })).json();
@@ -215,7 +230,7 @@ test('what strangers see and what reaches their mailbox has a limit', async ({ t
     [
       `/api/groups/${room.id}/messages`,
       (n) => ({ comoVisitante: true, apelido: `Bia ${n}`, guestId: `visitante-${n}`, body: `Oi ${n}` }),
-      60,
+      100,
     ],
   ];
   for (const [path, body, most] of cases) {

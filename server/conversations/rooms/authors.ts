@@ -20,8 +20,8 @@ const BROWSER_COOKIE = 'vorale_navegador';
 /** Browsers keep no cookie for longer. */
 const BROWSER_COOKIE_LIFE_S = 400 * 24 * 3600;
 
-/** New visitors of one room from one address: a whole school comes through, class by class, and whoever invents them does not. */
-const newVisitorLimits = [rateLimiter(60, MINUTE_MS), rateLimiter(PEOPLE_AT_AN_ADDRESS, HOUR_MS)];
+/** New visitors of one room from one address: a whole school comes through, class by class, and a bar at once; whoever invents them does not. */
+const newVisitorLimits = [rateLimiter(100, MINUTE_MS), rateLimiter(PEOPLE_AT_AN_ADDRESS, HOUR_MS)];
 
 export const identityFields = { comoVisitante: flag, apelido: line(20, 'O apelido'), guestId: text(64) };
 

@@ -31,10 +31,10 @@ const REPEAT_WINDOW_MESSAGES = 20;
 const TOO_FAST = 'Calma! Foram muitas mensagens seguidas. Espere um minuto.';
 /** By browser. */
 const admitVisitorMessage = rateLimiter(30, MINUTE_MS);
-/** All visitors of an address together: a class of 40 talks, while a hundred nicknames of one person would drown a room. */
-const admitVisitorsMessage = rateLimiter(200, MINUTE_MS);
+/** All visitors of an address together: eighty people in a bar talk, while a hundred nicknames of one person would drown a room. */
+const admitVisitorsMessage = rateLimiter(300, MINUTE_MS);
 /** In all open rooms together. A phone that was offline sends what waited at once. */
-const memberMessages = memberLimiter(30, 10_000, { together: 90, refusal: TOO_FAST });
+const memberMessages = memberLimiter(30, 10_000, { together: 90, byHand: 4, refusal: TOO_FAST });
 
 export const findGroupMessage = (groupId: number, id: number) =>
   db

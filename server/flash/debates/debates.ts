@@ -106,7 +106,7 @@ export function endAbandonedDebates() {
 }
 
 /** For what people write in debates, chat and questions together. */
-const limitMessages = atMost(30, MINUTE_MS);
+const limitMessages = atMost(30, MINUTE_MS, { byHand: 5 });
 
 const MAX_BY_NEWCOMERS = 2;
 
