@@ -30,9 +30,9 @@ const SERVICE = new RegExp(`vora[il]e|${['vorale', 'trazi', 'devuvave', 'vezoruv
 const OFFICE =
   'suporte|atendimento|ajuda|oficial|moderacao|moderadora?|administracao|administradora?|admin|staf|sistema|vovovo|zazur|rove\\P{L}*divi|equipe|central';
 const BESIDE = 'd[aeo]|ao|clientes?|rede';
-/** Who is called by nothing else is taken for the staff. A team and a centre may be anybody's, and "Đỗ" is a family. */
+/** Who is called by nothing else is taken for the staff. A team, a centre and a network of help may be anybody's, and "Đỗ" is a family. */
 const DESK = new RegExp(
-  `^\\P{L}*(?!(?:equipe|central)\\P{L}*$)(?:(?:${BESIDE})\\P{L}+)*(?:${OFFICE})(?:\\P{L}+(?:${OFFICE}|${BESIDE}))*\\P{L}*$`,
+  `^\\P{L}*(?!(?:equipe|central|rede\\P{L}+(?:de\\P{L}+)?(?:ajuda|central))\\P{L}*$)(?:(?:${BESIDE})\\P{L}+)*(?:${OFFICE})(?:\\P{L}+(?:${OFFICE}|${BESIDE}))*\\P{L}*$`,
   'u',
 );
 

@@ -55,10 +55,22 @@ test('only who works here has a name like the network, and every name is one lin
     'Staff 🛟',
     'Suporte Zazur',
     'Equipe de Atendimento',
+    'Suporte da Rede',
   ])
     expect(await send(ana, 'POST /api/profile', name), name).toEqual(refusal);
   const others = ['Ivo Ralemã', 'Valéria', 'Flávio Rale', 'Ivo&Alê', 'Вера', 'Богатейкин', '山田 太郎', 'محمد علي', '¡Órale!', "O'Neill"];
-  for (const name of [...others, 'D’Ávila 🌸', 'Traz!', 'Trazido do Mar', 'Suporte Técnico do Zé', 'Feira Central', 'Clientes', 'Đỗ'])
+  for (const name of [
+    ...others,
+    'D’Ávila 🌸',
+    'Traz!',
+    'Trazido do Mar',
+    'Suporte Técnico do Zé',
+    'Feira Central',
+    'Rede de Ajuda',
+    'Rede Central',
+    'Clientes',
+    'Đỗ',
+  ])
     expect(await send(ana, 'POST /api/profile', name), name).toMatchObject({ status: 200 });
   expect(await send(staff, 'POST /api/profile', 'Lia da Voralê')).toMatchObject({ status: 200 });
   for (const at of ['@', '＠', '@\ufe0f'])
@@ -113,4 +125,19 @@ test('a handle that was given up leads to its owner, or to nobody, and for month
   for (const name of ['bia', 'bea', 'bel', 'ben', 'beu']) await rename(beto, `${name}_doces`);
   expect(await rename(beto, 'mais_uma'), 'nobody keeps all handles from others').toHaveProperty('error');
   expect(await rename(beto, 'bel_doces')).toHaveProperty('profile');
+});
+
+test('whoever is blocked finds nobody again under a new name', async ({ account }) => {
+  const [ana, caio] = [await account('Ana'), await account('Caio')];
+  await call(caio, `/api/users/${ana.user.sub}/follow`, {});
+  await call(caio, '/api/conversations', { sub: ana.user.sub });
+  expect(await call(ana, `/api/users/${caio.user.sub}/block`, {})).toMatchObject({ blocked: true });
+  await call(ana, '/api/profile', { name: 'Lia', username: 'lia_do_norte' });
+
+  expect(await call(caio, `/api/profile?sub=@${ana.user.username}`)).toHaveProperty('error');
+  await call(caio, `/api/users/@${ana.user.username}/block`, {});
+  expect((await call(caio, '/api/users/blocked')).blocked).toMatchObject([{ sub: ana.user.sub, name: 'Ana', username: '' }]);
+  const exported = await call(caio, '/api/account/export');
+  expect(exported.pessoas).toContainEqual({ id: ana.user.sub, name: 'Ana', username: '' });
+  expect(JSON.stringify(exported)).not.toMatch(/Lia|lia_do_norte/);
 });
