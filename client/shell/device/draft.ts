@@ -68,6 +68,9 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
 const DEVICE_KEY =
   /^(vorale:portaria:|vorale-|vorale\.(fontes$|city(\.padrao)?$|coluna\.|tour\.|avisos\.|membro$|entrada:|atualizado$|recomecou$)|vorale_(acq$|vid|sid|troca_de|saida)|estudio-(ajustes|config)|radio\.|trazi-convite$)|_recolhido$/;
 
+/** What the shops' pages keep knows no account: a name, an address, the way to an order. It goes with whoever leaves first. */
+const OF_ANYBODY = /^trazi(_|-ultimo-pedido$|-loc-)/;
+
 /** When everybody left the device, as the device and each of its tabs know it. */
 const LEFT_KEY = 'vorale_saida';
 
@@ -82,8 +85,9 @@ function eraseAll(storage: typeof deviceStorage) {
 export function eraseAccountData(sub?: string) {
   const leftAt = String(Date.now());
   for (const storage of [deviceStorage, tabStorage]) {
-    if (sub) for (const key of storage.keys(`${PREFIX}${sub}.`)) storage.remove(key);
-    else eraseAll(storage);
+    if (sub) {
+      for (const key of storage.keys('')) if (key.startsWith(`${PREFIX}${sub}.`) || OF_ANYBODY.test(key)) storage.remove(key);
+    } else eraseAll(storage);
     if (!sub) storage.set(LEFT_KEY, leftAt);
   }
   return eraseFiles(sub);
