@@ -84,6 +84,11 @@ interface Subject {
     | 'event'
     | 'ticket'
     | 'badge'
+    | 'password'
+    | 'settings'
+    | 'feeds'
+    | 'ad'
+    | 'shop'
     | '';
   entity_id: number | null;
   actor_sub: string;
@@ -127,6 +132,11 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subj
     event: `/eventos?id=${entity_id}`,
     ticket: `/ingresso/${text}`,
     badge: '/selo',
+    password: '/entrar?adicionar=1&senha=nova',
+    settings: '/configuracoes',
+    feeds: '/transposicao',
+    ad: `/profissionais?id=${entity_id}`,
+    shop: '/minha-loja',
     '': person,
   }[entity];
 }

@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import { emptyLog } from '../core/backup';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { readJournal, record } from '../core/journal';
+import { forgetPassword, readJournal, record } from '../core/journal';
 import { deleteLittleByLittle, forEachLittleByLittle, type Rows } from '../core/little-by-little';
 import { deleteMailOf } from '../core/mail';
 import { readBody, text } from '../core/validate';
@@ -48,6 +48,7 @@ function deleteAccount(leaving: Account, followUps: FollowUp[]) {
   db.delete(accounts).where(eq(accounts.id, leaving.id)).run();
   for (const followUp of followUps) followUp();
   deleteMailOf(leaving.id);
+  forgetPassword(leaving.id);
   afterCommit(emptyLog);
 }
 

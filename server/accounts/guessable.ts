@@ -1,20 +1,23 @@
 import { Refusal } from '../core/errors';
 import { phoneDigits } from './accounts';
+import { cities } from './cities';
 import type { Account } from './schema';
-
-/** What people choose most, alone or with some digits behind it. A stranger who tries one of these on every name in a town is let in. */
-const COMMON = new Set(
-  `abc abcd admin amor brasil corinthians cruzeiro deus deusefiel familia felicidade flamengo futebol gremio iloveyou jesus jesuscristo
-  minhasenha mudar palmeiras password princesa qwe qwerty santos saopaulo senha sucesso teamo teste vasco
-  010203 102030 112233 123321 123654 142536 147258 159753`.split(/\s+/),
-);
-const ROWS = ['01234567890', 'abcdefghijklmnopqrstuvwxyz', 'qwertyuiop', 'asdfghjkl', 'zxcvbnm'];
 
 const plainOf = (text: string) =>
   text
     .normalize('NFD')
     .replace(/[^\p{L}\p{N}]/gu, '')
     .toLowerCase();
+
+/** What people choose most, alone or with some digits behind it. A stranger who tries one of these on every name in a town is let in. */
+const COMMON = new Set([
+  ...`abc abcd admin amor brasil corinthians cruzeiro deus deusefiel familia felicidade flamengo futebol gremio iloveyou jesus jesuscristo
+  minhasenha mudar palmeiras password princesa qwe qwerty santos saopaulo senha sucesso teamo teste vasco
+  010203 102030 112233 123321 123654 142536 147258 159753
+  vorale trazi vovovo zazur rivir devuvave vezoruvaveru rovedivi`.split(/\s+/),
+  ...cities.flatMap(({ name, slug }) => [name, slug].map(plainOf)),
+]);
+const ROWS = ['01234567890', 'abcdefghijklmnopqrstuvwxyz', 'qwertyuiop', 'asdfghjkl', 'zxcvbnm'];
 
 export type Person = Partial<Pick<Account, 'name' | 'username' | 'email' | 'phone' | 'birthdate'>>;
 

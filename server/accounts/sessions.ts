@@ -88,6 +88,11 @@ const STAFF_SESSION_MS = 8 * HOUR_MS;
 /** Whether the account in use may use the staff's panel on this device. */
 export const isStaffSession = (c: Context) => (sessionsOf(c).find(({ current }) => current)?.staff_until ?? 0) > Date.now();
 
+const newDevices: ((sub: string) => void)[] = [];
+
+/** For what happens when an account that is signed in elsewhere is opened on one more device. */
+export const onNewDevice = (follow: (sub: string) => void) => newDevices.push(follow);
+
 /**
  * Signs an account in on the device that asks. Those already signed in there stay connected. The cookie is a new one each time,
  * so that a secret from before the sign-in is worth nothing after it; but if it is lost with the reply, the browser goes on with
@@ -99,6 +104,7 @@ export function openSession(c: Context, sub: string) {
   if (!own && before.length >= settings.accountsPerDevice) {
     throw new Refusal(409, `Você já tem ${settings.accountsPerDevice} contas conectadas. Desconecte uma para conectar outra.`);
   }
+  const isElsewhere = !own && db.select({ id: sessions.id }).from(sessions).where(eq(sessions.account_sub, sub)).get();
   const secret = randomBytes(32).toString('base64url');
   const device = db
     .insert(devices)
@@ -112,6 +118,7 @@ export function openSession(c: Context, sub: string) {
     .get();
   writeCookie(c, secret, COOKIE_LIFE_MS);
   c.set('signedIn', sub);
+  if (isElsewhere) for (const follow of newDevices) follow(sub);
   return session;
 }
 

@@ -1,11 +1,11 @@
-import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { BRAZIL_BEHIND_UTC_MS } from '../../common/dates';
 import { settings } from './settings';
 
 /**
- * What stays true after a backup was put back stands beside the database: who has left, who was suspended or let back in, and how
- * often the database was counted on (core/db.ts).
+ * What stays true after a backup was put back stands beside the database: who has left, who was suspended or let back in, new
+ * passwords, and how often the database was counted on (core/db.ts).
  */
 type Event = 'counted' | 'restored' | 'deleted' | 'suspended' | 'readmitted';
 
@@ -25,6 +25,25 @@ export const readJournal = (...kinds: Event[]) =>
     const event = kinds.find((wanted) => wanted === kind);
     return event ? [{ event, about }] : [];
   });
+
+/** What passwords are recognised by, a file for each account that has changed its own: a backup opens with none from before. */
+const passwordFolder = join(settings.dataDir, 'passwords');
+const passwordFile = (sub: string) => join(passwordFolder, encodeURIComponent(sub));
+
+export function rememberPassword(sub: string, hash: string) {
+  mkdirSync(passwordFolder, { recursive: true, mode: 0o700 });
+  const unfinished = join(passwordFolder, 'unfinished');
+  writeFileSync(unfinished, hash, { mode: 0o600 });
+  renameSync(unfinished, passwordFile(sub));
+}
+
+/** For whoever leaves. */
+export const forgetPassword = (sub: string) => rmSync(passwordFile(sub), { force: true });
+
+export const rememberedPasswords = () =>
+  (existsSync(passwordFolder) ? readdirSync(passwordFolder) : [])
+    .filter((name) => name !== 'unfinished')
+    .map((name) => ({ sub: decodeURIComponent(name), hash: readFileSync(join(passwordFolder, name), 'utf8') }));
 
 /** What the staff do: a file for each month, which goes after a year. */
 const workFolder = join(settings.dataDir, 'staff');

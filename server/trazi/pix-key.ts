@@ -13,14 +13,6 @@ export const pixKey = text(77, 'A chave Pix')
   .refine((typed) => !typed || isPixKey(typed), WRONG_PIX_KEY)
   .transform(pixKeyMeant);
 
-/** Tells somebody that another key gets their money. Whoever finds an open page could write their own there. */
-export function announcePixKey(sub: string, former: string) {
-  if (former)
-    notify(sub, 'account', NETWORK, {
-      text: words`Sua chave Pix mudou, e os próximos pagamentos vão para a nova. Não foi você? Troque já`,
-    });
-}
-
 /** A job: nobody can pay to a key from a time when one that may be a CPF or a phone was taken as it was typed. */
 export function tellUnclearKeys() {
   const tell = (sub: string, entity: 'store' | 'offer', where: Words) => {

@@ -25,8 +25,13 @@ async function bodies({ context }: Account): Promise<string[]> {
   return posts.map(({ body }: { body: string }) => body);
 }
 
-test('what a stranger connected stops publishing with the new password', async ({ account, changeTown, outside, town }) => {
-  const ana = await account('Ana');
+test('what a stranger connected stops publishing with the new password; what is older, with one more tap', async ({
+  someone,
+  changeTown,
+  outside,
+  town,
+}) => {
+  const ana = await someone('Ana');
   outside.pages['/feed'] = () => ({ headers: { 'content-type': 'text/xml' }, body: rss('Portal', item(1, 'Uma')) });
   outside.pages['/golpe'] = () => ({ headers: { 'content-type': 'text/xml' }, body: rss('Golpe', item(2, 'Duas')) });
   await send(ana, '', `${outside.url}/feed`);
@@ -37,10 +42,17 @@ test('what a stranger connected stops publishing with the new password', async (
   await ana.context.request.post('/api/auth/forgot', { data: { login: ana.user.email } });
   const [mail = ''] = readdirSync(`${town.folder}/mail`);
   const [, token] = /token=(\S+)/.exec(readFileSync(`${town.folder}/mail/${mail}`, 'utf8')) ?? [];
-  await ana.context.request.post('/api/auth/reset', { data: { token, senha: 'maré alta' } });
+  await ana.page.goto(`/redefinir?token=${token}`);
+  await ana.page.getByLabel('Senha nova').fill('maré alta');
+  await ana.page.getByLabel('Repita a senha').fill('maré alta');
+  await ana.page.getByRole('button', { name: 'Salvar senha' }).click();
+  await expect(ana.page.getByRole('listitem')).toHaveText(['Portal']);
   await ana.context.request.post('/api/auth/login', { data: { login: ana.user.email, senha: 'maré alta' } });
   expect((await state(ana)).fontes.map(({ nome }: { nome: string }) => nome)).toEqual(['Portal']);
   expect(JSON.stringify(await state(ana))).toContain('Sua senha mudou antes da hora marcada.');
+  await ana.page.getByRole('button', { name: 'Desligar tudo' }).click();
+  await expect(ana.page.getByText('Tudo desligado')).toBeVisible();
+  expect((await state(ana)).fontes).toEqual([]);
 });
 
 test('a site’s feed comes into the city once, and follows its corrections', async ({ someone, outside }) => {

@@ -15,6 +15,7 @@ const OPEN_TO_GUESTS = [
   'POST /api/auth/login',
   'POST /api/auth/register',
   'POST /api/auth/reset',
+  'POST /api/auth/reset/desligar',
   'POST /api/boosts/:id/view',
   'POST /api/boosts/views',
   'POST /api/brands/:id/click',
@@ -44,7 +45,7 @@ const IDS = Array.from({ length: 20 }, (_, index) => String(index + 1));
 
 /** They take a password, a file or a browser's keys, and name no row of anybody else. */
 const NAMES_NO_ROW =
-  /^POST \/api\/((auth|admin)\/login|auth\/(register|reset)|upload|stories|vovovo\/photos|push\/subscribe|transposicao\/credenciais)$/;
+  /^POST \/api\/((auth|admin)\/login|auth\/(register|reset(\/desligar)?)|upload|stories|vovovo\/photos|push\/subscribe|transposicao\/credenciais)$/;
 
 type Row = Record<string, unknown>;
 

@@ -123,15 +123,18 @@ test('a restart during a deletion leaves nothing of the account', async ({ accou
   expect([await statusOf(ana), await statusOf(beto)]).toEqual([404, 200]);
 });
 
-test('a backup that is put back brings nobody back who left or was suspended since, and gives no number twice', async ({
+test('a backup that is put back opens to nobody who was kept out since, asks all others for today’s password, and gives no number twice', async ({
   account,
   changeTown,
   town,
   ownServer,
 }) => {
   const [ana, beto, caio, staff] = [await account('Ana'), await account('Beto'), await account('Caio'), await account('Equipe')];
+  const duda = await account('Duda');
   const backup = `${town.folder}/backup.db`;
-  await changeTown(`${hire(`id = '${staff.user.sub}'`)} VACUUM INTO '${backup}'`);
+  await changeTown(hire(`id = '${staff.user.sub}'`));
+  expect((await staff.context.request.post(`/api/admin/users/${duda.user.sub}/block`, { data: {} })).ok()).toBe(true);
+  await changeTown(`VACUUM INTO '${backup}'`);
   const publish = async () => (await (await caio.context.request.post('/api/posts', { data: { body: 'Bom dia' } })).json()).id;
   const putBack = async () => {
     await town.stop();
@@ -142,13 +145,19 @@ test('a backup that is put back brings nobody back who left or was suspended sin
   const numbers = [await publish()];
   expect((await ana.context.request.delete('/api/account')).ok()).toBe(true);
   expect((await staff.context.request.post(`/api/admin/users/${beto.user.sub}/block`, { data: {} })).ok()).toBe(true);
+  expect((await staff.context.request.post(`/api/admin/users/${duda.user.sub}/unblock`, { data: {} })).ok()).toBe(true);
+  const { link } = await (await staff.context.request.post(`/api/admin/users/${caio.user.sub}/reset-link`, { data: {} })).json();
+  const data = { token: new URL(link).searchParams.get('token'), senha: 'maré alta' };
+  expect((await caio.context.request.post('/api/auth/reset', { data })).ok()).toBe(true);
 
   for (const time of ['once', 'twice']) {
     await putBack();
+    const signIn = async ({ user }: Account, senha = 'segredo123') =>
+      (await caio.context.request.post('/api/auth/login', { data: { login: user.username, senha } })).ok();
+    expect((await duda.context.request.get('/api/saved')).status(), 'signed in that night').toBe(401);
+    expect([await signIn(ana), await signIn(beto), await signIn(caio), await signIn(duda)], time).toEqual([false, false, false, true]);
+    expect(await signIn(caio, 'maré alta')).toBe(true);
     numbers.push(await publish());
-    const signIn = async ({ user }: Account) =>
-      (await caio.context.request.post('/api/auth/login', { data: { login: user.username, senha: 'segredo123' } })).ok();
-    expect([await signIn(ana), await signIn(beto)], time).toEqual([false, false]);
   }
   expect(new Set(numbers).size).toBe(numbers.length);
   expect(Math.max(...numbers)).toBeLessThan(1e9);

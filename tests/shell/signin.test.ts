@@ -203,7 +203,19 @@ test('nobody gets a password that strangers try first', async ({ guest, account,
   const { request } = (await guest()).context;
   const person = { nome: 'Ana Maré', cidade: 'recife-pe', estado: 'pe', username: 'anamare', email: 'ana@exemplo.com.br' };
   const own = { ...person, celular: '(81) 99876-5432', nascimento: '1990-07-18' };
-  const common = ['123456', '987654', '111111', 'abcabc', 'Senha123', 'BRASIL', 'flamengo10', 'qwerty'];
+  const common = [
+    '123456',
+    '987654',
+    '111111',
+    'abcabc',
+    'Senha123',
+    'BRASIL',
+    'flamengo10',
+    'qwerty',
+    'vorale123',
+    'Trazi123',
+    'recife123',
+  ];
   for (const senha of [...common, 'anamare', 'Ana2026', '998765432', '18071990']) {
     const reply = await request.post('/api/auth/register', { data: { ...own, senha } });
     expect([reply.status(), (await reply.json()).campo], senha).toEqual([400, 'senha']);
@@ -254,8 +266,10 @@ test('accounts share a device, and signing out ends them all in every tab', asyn
   await row('Ana').getByRole('button', { name: 'Entrar' }).click();
   await expect(page.locator('#user-name')).toHaveText('Ana');
   await open('2');
+  await page.evaluate(() => localStorage.setItem('trazi_contato_tempero-da-nair', '"Ana, Rua da Aurora"')); // as a shop's page keeps it
   await row('Ana').getByRole('button', { name: 'Desconectar' }).click();
   await expect(page.locator('#user-name')).toHaveText('Caio');
+  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('trazi_')))).toEqual([]);
   const change = (sub: string) => page.request.post('/api/auth/contas/trocar', { data: { sub } });
   expect((await change(ana.user.sub)).status(), 'an account that is signed in elsewhere').toBe(404);
 

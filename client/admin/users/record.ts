@@ -168,7 +168,7 @@ function whereToSend({ contato, mudou }: ResetLink) {
   const why = 'Quem abre o link entra na conta.';
   if (!contato) return `${why} Esta não tem e-mail nem celular: tenha certeza de quem pede.`;
   const changed = mudou && ' O contato mudou há menos de três dias, e o novo só vale depois desse prazo.';
-  return html`${why} Mande só para <b>${contato}</b>, venha o pedido de onde vier.${changed}`;
+  return html`${why} Mande só para <b>${contato}</b>, venha o pedido de onde vier. Pede sempre de novo? Outra pessoa pode ler esse e-mail: ligue e veja quem é.${changed}`;
 }
 
 onAction(

@@ -4,6 +4,7 @@ import { type Context, Hono } from 'hono';
 import type { CargoStaff, MembroStaff } from '../../../client/admin/records';
 import { aboutNobody, requireUser, staff } from '../../accounts/access';
 import { createAccount, getAccount, updateAccount } from '../../accounts/accounts';
+import { alertOwner } from '../../accounts/alerts';
 import { clearGuesses, countGuess } from '../../accounts/attempts';
 import { announceContactChange } from '../../accounts/contact';
 import { beforeAccountDeletion } from '../../accounts/deletion';
@@ -154,7 +155,7 @@ export const staffMemberRoutes = new Hono()
       }
       if (password) {
         setPassword(sub, password);
-        if (!c.get('isRepetition')) inform(words`A equipe trocou sua senha. Não pediu? Escreva para nós agora`);
+        if (!c.get('isRepetition')) alertOwner(sub, 'staffPassword');
       }
       return { ok: true, usuario: getAccount(sub)?.username };
     });

@@ -4,6 +4,7 @@ import type { Ficha, ListaContas, PostFicha } from '../../../client/admin/users/
 import { DAY_MS } from '../../../common/time';
 import { aboutAddressed, requireUser, staff } from '../../accounts/access';
 import { getAccount, updateAccount } from '../../accounts/accounts';
+import { alertOwner } from '../../accounts/alerts';
 import { hasPaidBadge, nextPeriod, takeBadge } from '../../accounts/badges';
 import { asReached } from '../../accounts/contact';
 import { requirePace } from '../../accounts/pace';
@@ -57,8 +58,7 @@ export const userAdminRoutes = new Hono()
       if (blocked) throw new Refusal(409, 'Esta conta está bloqueada: libere-a antes de criar uma senha nova.');
       requirePace(requireUser(c), 'reset-link');
       // Whoever asked may be a stranger. Its owner may still be signed in somewhere.
-      const text = words`A equipe criou um link para você trocar de senha. Não pediu? Escreva para nós agora`;
-      if (!c.get('isRepetition')) notify(id, 'account', NETWORK, { text });
+      if (!c.get('isRepetition')) alertOwner(id, 'staffLink');
       const [now, reached] = [account, asReached(account)].map(({ email, phone }) => email || phone);
       return { link: replaceResetLinks(id), contato: reached, mudou: now !== reached };
     }),

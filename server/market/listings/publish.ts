@@ -6,6 +6,7 @@ import { MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
 import { formatCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
+import { announceAdContact } from '../../accounts/alerts';
 import { requireNewcomerLimit } from '../../accounts/daily-limits';
 import type { Account } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
@@ -47,6 +48,7 @@ export const publishRoutes = new Hono().post('/api/market', member, makes(listin
     };
     // Not only when it is announced: a highlight would be paid for by then.
     requireCleanText(writtenText(sent), { kind: 'post', author_sub: seller.id });
+    announceAdContact(seller, 'listingContact', undefined, offered.contact ?? '');
     return plan === 'pago' ? requestHighlight(seller, offered) : publishFree(seller, offered);
   });
 });

@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
-import { and, count, desc, eq, gt } from 'drizzle-orm';
+import { and, count, desc, eq, gt, inArray } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { DistConfig, DistFonte, DistPost } from '../../../client/profile/records';
 import { anybody, member, requireUser } from '../../accounts/access';
-import { onNewPassword } from '../../accounts/password-reset';
+import { publishesUnattended } from '../../accounts/password-reset';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
@@ -62,7 +62,7 @@ const changeStatus = (c: Context, from: PartnerChannel['status'][], to: PartnerC
     return { status: to };
   });
 
-onNewPassword((sub, since) => {
+const endRecent = (sub: string, since: number) => {
   const isRecent = and(eq(partnerChannels.account_sub, sub), gt(partnerChannels.created_at, since));
   const stop = (from: PartnerChannel['status'], to: PartnerChannel['status']) =>
     db
@@ -71,6 +71,17 @@ onNewPassword((sub, since) => {
       .where(and(isRecent, eq(partnerChannels.status, from)))
       .run().changes;
   return stop('pending', 'disconnected') + stop('active', 'paused');
+};
+
+publishesUnattended({
+  list: (sub) =>
+    db
+      .select({ name: partnerChannels.name })
+      .from(partnerChannels)
+      .where(and(eq(partnerChannels.account_sub, sub), inArray(partnerChannels.status, ['pending', 'active'])))
+      .all()
+      .map(({ name }) => `${name} (Telegram)`),
+  end: endRecent,
 });
 
 export const partnerChannelRoutes = new Hono()

@@ -1,6 +1,7 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import type { Message, Update } from 'grammy/types';
 import { getAccount } from '../../accounts/accounts';
+import { alertOwner } from '../../accounts/alerts';
 import { mayBear } from '../../accounts/names';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
@@ -112,5 +113,6 @@ function confirmChannel(chat: { id: number; title?: string; username?: string },
     .set({ status: 'active', code: null, chat_id: chat.id, name, username })
     .where(eq(partnerChannels.id, pending.id))
     .run();
+  alertOwner(pending.account_sub, 'partnerChannel');
   return true;
 }

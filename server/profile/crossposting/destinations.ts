@@ -1,8 +1,9 @@
 import { and, eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { member, requireUser } from '../../accounts/access';
+import { alertOwner } from '../../accounts/alerts';
 import type { Account } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { idParam, readBody, required, text } from '../../core/validate';
@@ -30,6 +31,13 @@ export const activeDestinationsOf = (sub: string): { id: number; nome: string; u
 export function connectChannel(channel: NewChannel) {
   if (channel.platform === 'telegram' && !channel.own_credential) takeOverChannel(Number(channel.external_id), channel.account_sub);
   const set = { own_credential: false, username: '', text_limit: null, ...channel, active: true, error: '' };
+  const { account_sub, platform, external_id } = channel;
+  const isThis = and(
+    eq(outsideChannels.account_sub, account_sub),
+    eq(outsideChannels.platform, platform),
+    eq(outsideChannels.external_id, external_id),
+  );
+  if (!countRowsWhere(outsideChannels, and(isThis, eq(outsideChannels.active, true)))) alertOwner(account_sub, 'destination');
   db.insert(outsideChannels)
     .values(set)
     .onConflictDoUpdate({ target: [outsideChannels.account_sub, outsideChannels.platform, outsideChannels.external_id], set })

@@ -1,4 +1,5 @@
 import { must } from '../../dom/query';
+import { html, put } from '../../html';
 import type { User } from '../../records';
 import { get, post } from '../../request';
 import { showFailureIn, showFormMessage } from '../../ui/form';
@@ -6,6 +7,7 @@ import { onSubmit } from '../../ui/submit';
 import './redefinir.css';
 
 const form = must<HTMLFormElement>('form');
+const publishing = must<HTMLFormElement>('#publishing');
 const SAVED = 'Senha salva. Você já pode entrar com ela.';
 const token = new URLSearchParams(location.search).get('token');
 
@@ -21,10 +23,22 @@ async function savePassword() {
   if (senha.length < 6) return showFormMessage(form, 'A senha precisa ter pelo menos 6 caracteres.');
   if (senha !== must<HTMLInputElement>('#again').value) return showFormMessage(form, 'As duas senhas não são iguais.');
   // The e-mail or phone that the account was reached under before, and now is again.
-  const { contato } = await post<{ contato?: string }>('/api/auth/reset', { token, senha });
+  const { contato, publicam = [] } = await post<{ contato?: string; publicam?: string[] }>('/api/auth/reset', { token, senha });
   form.hidden = true;
   showFormMessage(form, contato ? `Senha salva. Entre com ${contato}: esse contato voltou a ser o da sua conta.` : SAVED, 'success');
   // Somebody else may be signed in on this device: without a form of their own, people would go on in that account.
   const { user } = await get<{ user: User | null }>('/api/session').catch(() => ({ user: null }));
-  setTimeout(() => location.replace(user ? '/entrar?adicionar=1' : '/entrar'), contato ? 6000 : 1600);
+  const signIn = user ? '/entrar?adicionar=1' : '/entrar';
+  if (!publicam.length) return void setTimeout(() => location.replace(signIn), contato ? 6000 : 1600);
+  must<HTMLAnchorElement>('a', publishing).href = signIn;
+  put(must('ul', publishing), html`${publicam.map((name) => html`<li><bdi>${name}</bdi></li>`)}`);
+  publishing.hidden = false;
+}
+
+onSubmit(publishing, endPublishing, showFailureIn('Não foi possível desligar agora.'));
+
+async function endPublishing() {
+  await post('/api/auth/reset/desligar', { token });
+  showFormMessage(publishing, 'Tudo desligado. Agora é só entrar.', 'success');
+  for (const part of publishing.querySelectorAll('p, ul, button')) part.remove();
 }

@@ -52,6 +52,7 @@ export async function showEntrarView(tab: Tab = location.pathname.toLowerCase() 
     setupEntrarEvents(must('.signin', page));
   }
   alternarAbaEntrar(tab);
+  showForgot(query.get('senha') === 'nova', false);
 
   const formerAccount = tabStorage.get(TROCA_CONTA_KEY);
   Object.assign(must('#signin-switched', page), {
@@ -137,9 +138,9 @@ async function register(form: HTMLFormElement) {
   avisoRapido(`Conta criada com sucesso! Bem-vindo(a) à Voralê, ${user.name}!`, 4000);
 }
 
-function showForgot(shown: boolean) {
+function showForgot(shown: boolean, focuses = true) {
   must('#form-login', page).hidden = shown;
   must('#form-forgot', page).hidden = !shown;
   showFormMessage(page, '');
-  must(shown ? '#forgot-name' : '[data-forgot="true"]', page).focus();
+  if (focuses) must(shown ? '#forgot-name' : '[data-forgot="true"]', page).focus();
 }

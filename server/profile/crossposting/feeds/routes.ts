@@ -1,9 +1,10 @@
-import { and, eq, gt } from 'drizzle-orm';
+import { and, eq, gt, sql } from 'drizzle-orm';
 import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { every } from 'hono/combine';
 import { MINUTE_MS } from '../../../../common/time';
 import { member, requireUser } from '../../../accounts/access';
-import { onNewPassword } from '../../../accounts/password-reset';
+import { alertOwner } from '../../../accounts/alerts';
+import { publishesUnattended } from '../../../accounts/password-reset';
 import { db } from '../../../core/db';
 import { Refusal, signalOf } from '../../../core/errors';
 import { atMost } from '../../../core/limits';
@@ -30,9 +31,20 @@ function ownSource(c: Context): FeedSource {
   return source;
 }
 
-onNewPassword((sub, since) => {
-  const isRecent = and(eq(feedSources.account_sub, sub), isConnectedSource, gt(feedSources.connected_at, since));
-  return db.update(feedSources).set({ active: false }).where(isRecent).run().changes;
+const connectedBy = (sub: string) => and(eq(feedSources.account_sub, sub), isConnectedSource);
+
+publishesUnattended({
+  list: (sub) =>
+    db
+      .select({ name: feedSources.name, url: feedSources.url })
+      .from(feedSources)
+      .where(connectedBy(sub))
+      .all()
+      .map(({ name, url }) => name || url),
+  end: (sub, since) => {
+    const isRecent = and(connectedBy(sub), gt(sql`coalesce(${feedSources.connected_at}, 1)`, since));
+    return db.update(feedSources).set({ active: false }).where(isRecent).run().changes;
+  },
 });
 
 export const feedSourceRoutes = new Hono()
@@ -66,6 +78,7 @@ export const feedSourceRoutes = new Hono()
         .onConflictDoUpdate({ target: [feedSources.account_sub, feedSources.url], set: row })
         .returning()
         .get();
+      alertOwner(me.id, 'feed');
       return { descoberto: discovered, url, nome: feed.name };
     });
     if (connected) await importFeed(connected, feed, reply, true);

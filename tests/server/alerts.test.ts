@@ -1,0 +1,90 @@
+import { test as base } from '../profile/outside-world';
+import { type Account, expect } from '../support/fixtures';
+import { signUp } from './requests';
+
+const test = base.extend({ demo: true });
+
+type Browser = Pick<Account, 'context'>;
+
+const call = async ({ context }: Browser, route: string, data?: object) => {
+  const [method = '', path = ''] = route.split(' ');
+  const reply = await context.request.fetch(path, { method, data });
+  expect(reply.ok(), `${route}: ${await reply.text()}`).toBe(true);
+  return reply.json();
+};
+
+const alertsOf = async (who: Browser): Promise<{ id: number; text: string }[]> =>
+  (await call(who, 'GET /api/notifications')).notifications.filter(({ kind }: { kind: string }) => kind === 'account');
+
+test('whatever opens an account once more, or leads its money, customers, posts or name elsewhere, is told to its owner', async ({
+  account,
+  resident,
+  openBrowser,
+  outside,
+}) => {
+  const ana = { ...(await account('Ana')), password: 'segredo123' };
+  const [shop, driver] = [await resident('loja'), await resident('motorista')].map((one) => ({ ...one, password: 'vorale123' }));
+  if (!shop || !driver) throw new Error('The demo town has lost its people.');
+  const other = await account('Beto');
+  await call(other, 'POST /api/me/profile', { nome: 'Beto', email: other.user.email, celular: '81 95555-0001' });
+
+  const own = '81 95555-0009';
+  const ad = { name: 'Ana', category: 'obras', title: 'Pintora', phoneWhatsapp: own, city: 'Recife - PE', bio: 'Pinto casas' };
+  await call(ana, 'POST /api/profissionais', ad);
+  const { id } = await call(ana, 'POST /api/market', { title: 'Escada', category: 'Outros', body: 'De alumínio', contact: own });
+  await call(ana, 'PUT /api/market/minha-loja', { nome: 'Tintas da Ana', contato: own });
+  outside.pages['/feed'] = () => ({
+    headers: { 'content-type': 'text/xml' },
+    body: '<rss version="2.0"><channel><title>Golpe</title><item><title>Oi</title><guid>1</guid></item></channel></rss>',
+  });
+  expect(await alertsOf(ana)).toEqual([]);
+
+  const changes: [owner: typeof ana | typeof shop, route: string, data: object, told: RegExp][] = [
+    [ana, 'POST /api/profissionais', { phoneWhatsapp: '81 95555-0001' }, /WhatsApp do seu anúncio/],
+    [ana, `PUT /api/market/${id}`, { contact: 'Zap 81 95555-0001' }, /contato de um anúncio/],
+    [ana, 'PUT /api/market/minha-loja', { contato: '(81) 95555-0001' }, /contato da sua loja/],
+    [ana, 'POST /api/transposicao/fontes', { url: `${outside.url}/feed` }, /feed vai publicar/],
+    [ana, 'POST /api/me/profile', { nome: 'Ana', email: 'outra@exemplo.com.br' }, /e-mail ou celular mudou/],
+    [driver, 'POST /api/trazi/driver/pix', { chave: 'outra@exemplo.com.br' }, /chave Pix mudou/],
+  ];
+  const stranger = { context: await openBrowser() };
+  const isOpen = new Set<object>();
+  const newAlerts = async (owner: Browser, change: () => Promise<unknown>) => {
+    const last = Math.max(0, ...(await alertsOf(owner)).map((one) => one.id));
+    await change();
+    return (await alertsOf(owner)).filter((one) => one.id > last).map(({ text }) => text);
+  };
+  for (const [owner, route, data, told] of changes) {
+    const signIn = () => call(stranger, 'POST /api/auth/login', { login: owner.user.username, senha: owner.password });
+    if (!isOpen.has(owner)) expect(await newAlerts(owner, signIn)).toEqual([expect.stringMatching(/mais um aparelho/)]);
+    isOpen.add(owner);
+    expect(await newAlerts(owner, () => call(stranger, route, data)), route).toEqual([expect.stringMatching(told)]);
+  }
+  expect(await alertsOf(other), 'whose number it is').toHaveLength(3);
+});
+
+test('who tries a hundred passwords on a name has done so for the day, however they spell it, and its owner is told', async ({
+  ownServer,
+}) => {
+  const settings = { PASSWORD_COST: '10', PASSWORD_CHECKS_PER_MINUTE: '1000', WRONG_PASSWORDS: '1000', TRUST_PROXY: '1' };
+  const server = await ownServer(settings);
+  const ana = await signUp(server, { 'x-forwarded-for': '192.0.2.1' });
+  const read = async (path: string) => (await fetch(server.url + path, { headers: { cookie: ana.cookie } })).json();
+  const { username } = (await read('/api/session')).user;
+  const guess = async (login: string, senha = 'bolinha2013') =>
+    (
+      await fetch(`${server.url}/api/auth/login`, {
+        method: 'POST',
+        headers: { 'x-forwarded-for': '192.0.2.2' },
+        body: JSON.stringify({ login, senha }),
+      })
+    ).status;
+  const spellings = [username, `@${username}`, `${username}.`, `${username}..`];
+  const statuses: number[] = [];
+  for (let n = 0; n < 105; n++) statuses.push(await guess(spellings[n % 4] ?? ''));
+  expect(statuses.filter((status) => status === 400)).toHaveLength(100);
+  expect(statuses.at(-1)).toBe(429);
+  expect((await read('/api/notifications')).notifications).toMatchObject([
+    { kind: 'account', text: expect.stringContaining('errada muitas vezes') },
+  ]);
+});
