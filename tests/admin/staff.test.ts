@@ -259,7 +259,7 @@ test('a reload takes back neither what was done nor what is being typed, and a l
 test('a new town names its first administrator by its settings, and a code opens the panel once', async ({ ownServer, browser }) => {
   const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
   const settings = {
-    ...{ ADMIN_LOGIN: 'prefeita', ADMIN_PASSWORD: 'vorale123', ADMIN_EMAILS: 'sac@exemplo.com.br' },
+    ...{ ADMIN_LOGIN: 'prefeita', ADMIN_PASSWORD: 'maré alta', ADMIN_EMAILS: 'sac@exemplo.com.br' },
     ...{ STAFF_TOTP_SECRET: secret, WRONG_PASSWORDS: '3', TRUST_PROXY: '1' },
   };
   const { url } = await ownServer(settings);
@@ -269,7 +269,7 @@ test('a new town names its first administrator by its settings, and a code opens
   const open = async (typed: string) => {
     await page.goto('/admin');
     await page.getByLabel('Código de verificação').fill(typed);
-    await signIn({ page }, 'prefeita');
+    await signIn({ page }, 'prefeita', 'maré alta');
   };
   await page.route('**/api/admin/login', (route) => route.fetch().then(() => route.abort()), { times: 1 });
   await open(`${code.slice(0, 3)} ${code.slice(3)}`);
@@ -278,7 +278,7 @@ test('a new town names its first administrator by its settings, and a code opens
   await page.getByRole('button', { name: 'Entrar no painel' }).click();
   await expect(page.locator('#adm-quem')).toContainText('Administrador · nível 100');
   expect((await context.request.delete('/api/account')).status(), 'the last administrator leaves').toBe(409);
-  const second = { nome: 'Vice', usuario: 'vice', email: 'vice@exemplo.com.br', senha: 'vorale123', cargo: 'administrador' };
+  const second = { nome: 'Vice', usuario: 'vice', email: 'vice@exemplo.com.br', senha: 'maré alta', cargo: 'administrador' };
   expect((await context.request.post('/api/admin/equipe', { data: second })).ok()).toBe(true);
   expect((await context.request.delete('/api/account')).status(), 'the account by which people reach the network leaves').toBe(409);
   const contact = { nome: 'Prefeita', email: 'outra@exemplo.com.br' };
@@ -298,7 +298,7 @@ test('a new town names its first administrator by its settings, and a code opens
 
   const guessCode = async (index: number) => {
     const headers = { 'x-forwarded-for': `192.0.2.${index}` };
-    const body = JSON.stringify({ login: 'prefeita', senha: 'vorale123', codigo: '000000' });
+    const body = JSON.stringify({ login: 'prefeita', senha: 'maré alta', codigo: '000000' });
     return (await fetch(`${url}/api/admin/login`, { method: 'POST', headers, body })).status;
   };
   const guesses = await Promise.all(Array.from({ length: 30 }, (_, index) => guessCode(index)));

@@ -193,14 +193,14 @@ test('the first administrator, whose account speaks for the network, is told as 
   ownServer,
   playwright,
 }) => {
-  const town = await ownServer({ ADMIN_LOGIN: 'chefe', ADMIN_PASSWORD: 'vorale123' });
+  const town = await ownServer({ ADMIN_LOGIN: 'chefe', ADMIN_PASSWORD: 'maré alta' });
   const signIn = async (login: string) => {
     const request = await playwright.request.newContext({ baseURL: town.url });
-    expect((await request.post('/api/admin/login', { data: { login, senha: 'vorale123', codigo: '' } })).ok()).toBe(true);
+    expect((await request.post('/api/admin/login', { data: { login, senha: 'maré alta', codigo: '' } })).ok()).toBe(true);
     return { request, me: (await (await request.get('/api/session')).json()).user.sub };
   };
   const chief = await signIn('chefe');
-  const data = { nome: 'Vice', usuario: 'vice', email: 'vice@exemplo.com.br', senha: 'vorale123', cargo: 'administrador' };
+  const data = { nome: 'Vice', usuario: 'vice', email: 'vice@exemplo.com.br', senha: 'maré alta', cargo: 'administrador' };
   expect((await chief.request.post('/api/admin/equipe', { data })).ok()).toBe(true);
   const second = await signIn('vice');
   expect(linesOf(town)).toEqual([expect.stringContaining(`${chief.me} POST /api/admin/equipe ${second.me}`)]);

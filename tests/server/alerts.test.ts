@@ -66,7 +66,8 @@ test('whatever opens an account once more, or leads its money, customers, posts 
 test('who tries a hundred passwords on a name has done so for the day, however they spell it, and its owner is told', async ({
   ownServer,
 }) => {
-  const settings = { PASSWORD_COST: '10', PASSWORD_CHECKS_PER_MINUTE: '1000', WRONG_PASSWORDS: '1000', TRUST_PROXY: '1' };
+  const staff = { ADMIN_LOGIN: 'prefeita', ADMIN_PASSWORD: 'maré alta' };
+  const settings = { ...staff, PASSWORD_COST: '10', PASSWORD_CHECKS_PER_MINUTE: '1000', WRONG_PASSWORDS: '1000', TRUST_PROXY: '1' };
   const server = await ownServer(settings);
   const ana = await signUp(server, { 'x-forwarded-for': '192.0.2.1' });
   const read = async (path: string) => (await fetch(server.url + path, { headers: { cookie: ana.cookie } })).json();

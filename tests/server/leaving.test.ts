@@ -132,9 +132,8 @@ test('a backup that is put back opens to nobody who was kept out since, asks all
   const [ana, beto, caio, staff] = [await account('Ana'), await account('Beto'), await account('Caio'), await account('Equipe')];
   const duda = await account('Duda');
   const backup = `${town.folder}/backup.db`;
-  await changeTown(hire(`id = '${staff.user.sub}'`));
-  expect((await staff.context.request.post(`/api/admin/users/${duda.user.sub}/block`, { data: {} })).ok()).toBe(true);
-  await changeTown(`VACUUM INTO '${backup}'`);
+  await changeTown(`${hire(`id = '${staff.user.sub}'`)}
+    UPDATE accounts SET blocked = 1 WHERE id = '${duda.user.sub}'; VACUUM INTO '${backup}'`);
   const publish = async () => (await (await caio.context.request.post('/api/posts', { data: { body: 'Bom dia' } })).json()).id;
   const putBack = async () => {
     await town.stop();
