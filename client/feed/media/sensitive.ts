@@ -11,8 +11,8 @@ export const SENSIVEIS_ABERTOS = new Set<number>();
 
 const ALWAYS_SHOW_KEY = 'vorale_sensivel';
 
-/** A guest may be a child, and so may be who shares the device with whoever chose for it. */
-export const mayAlwaysShow = () => !!state.user && !isMinor(state.user.birthdate);
+/** Not children, who may share the device with whoever chose for it. Guests may be some, so that choice is `.members`. */
+export const mayAlwaysShow = () => !isMinor(state.user?.birthdate ?? '');
 
 /** Whether this device always shows such media. */
 export const prefVerSensivel = () => mayAlwaysShow() && deviceStorage.get(ALWAYS_SHOW_KEY) === '1';
@@ -40,7 +40,7 @@ export const cover = (post: Marked, media: Markup) => html`
         .map((mark) => MARCAS_SENSIVEIS[mark])
         .join(' · ')}</p>
       <button class="btn small" data-ver-sensivel="${post.id}">Ver mesmo assim</button>
-      ${mayAlwaysShow() && html`<button class="btn quiet small" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>`}
+      ${mayAlwaysShow() && html`<button class="btn quiet small members" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>`}
     </div>
   </div>`;
 

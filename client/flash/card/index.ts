@@ -83,7 +83,7 @@ const cover = (clip: FlashClip) => html`
       .join(' · ')}</p>
     <p class="meta">Este vídeo foi marcado como sensível pelo autor.</p>
     <button class="btn" data-ver-sensivel="${clip.id}">👁️ Ver vídeo mesmo assim</button>
-    ${mayAlwaysShow() && html`<button class="btn quiet" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>`}
+    ${mayAlwaysShow() && html`<button class="btn quiet members" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>`}
   </div>`;
 
 function about(clip: FlashClip) {

@@ -29,7 +29,7 @@ view.addEventListener('click', ({ target }) => {
 
 /** Shows the choices as they are stored: some on the server, some on this device. */
 export async function showPrivacy(signal: AbortSignal) {
-  must<HTMLOptionElement>('[value="mostrar"]', sensitive).disabled = !mayAlwaysShow();
+  must<HTMLOptionElement>('[value="mostrar"]', sensitive).disabled = !state.user || !mayAlwaysShow();
   sensitive.value = prefVerSensivel() ? 'mostrar' : 'ocultar';
   cfgAtualizarPresenca();
   cfgAtualizarDownloadMidia();
