@@ -23,7 +23,11 @@ test('what was undone since its answer was lost, and is done again under the sam
   const [beach, square] = (await send(`GET ${post}`)).post.poll.options;
   const creator = { nome: 'Ana', cidade: 'Recife', uf: 'PE', precoProducao: 100 };
 
+  const event = `/api/events/${(await send('POST /api/events', { title: 'Forró' })).id}`;
+  const ticket = `/api/tickets/${(await send(`POST ${event}/tickets`)).codes[0]}`;
+
   const cases: [step: string, body: object, undo: string, otherBody: object, shownBy: string][] = [
+    [`POST ${ticket}/transfer`, { buyerName: 'Beto' }, `POST ${ticket}/transfer`, { buyerName: 'Caio' }, ticket],
     ...[
       [`/api/users/${sub}/mute`, '/api/users/muted'],
       [`/api/users/${sub}/follow`, `/api/users/${ana.user.sub}/following`],
@@ -90,6 +94,30 @@ test('what was deleted or cancelled since its answer was lost is made anew, and 
     const second = await send(make, body);
     expect.soft(second, `${make}, undone`).not.toBe(first);
     expect.soft(await send(make, body), `${make}, undone, and repeated`).toBe(second);
+  }
+});
+
+test('the same change of a video can be asked for again, and the same person approved again', async ({ account, changeTown }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const send = async (path: string, data: object = {}, { context } = ana) => {
+    const reply = await context.request.post(path, { data, headers: { 'Idempotency-Key': 'one tap' } });
+    expect(reply.ok(), `${path}: ${await reply.text()}`).toBe(true);
+    return reply.json();
+  };
+  await send('/api/vezoruvaveru/creators', { nome: 'Beto', cidade: 'Recife', uf: 'PE', precoProducao: 100 }, beto);
+  const hire = { creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' };
+  const { id } = await send('/api/vezoruvaveru/hires', hire);
+  const group = `/api/groups/${(await send('/api/groups', { name: 'Vizinhos' })).id}`;
+  const applies = `INSERT INTO group_applicants (group_id, account_sub) SELECT id, '${beto.user.sub}' FROM groups;`;
+  for (const time of ['once', 'again']) {
+    await changeTown(
+      `UPDATE groups SET tipo = 'privada'; UPDATE hires SET status = 'entregue', ajuste = ''; DELETE FROM group_members WHERE account_sub = '${beto.user.sub}'; ${applies}`,
+    );
+    await send(`/api/vezoruvaveru/hires/${id}/adjust`, { note: 'Mais luz' });
+    const { recebidas } = await (await beto.context.request.get('/api/vezoruvaveru/me')).json();
+    expect(JSON.stringify(recebidas), time).toContain('Mais luz');
+    await send(`${group}/pedidos/${beto.user.sub}/aprovar`);
+    expect((await beto.context.request.get(`${group}/messages`)).status(), time).toBe(200);
   }
 });
 

@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, not, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { AnuncioPendente } from '../../../client/admin/content/records';
 import { aboutOwner, staff } from '../../accounts/access';
@@ -7,6 +7,7 @@ import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { makes } from '../../core/idempotency';
 import { idParam, readBody, required, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { MAX_REAIS } from '../../market/listings/fields';
@@ -39,6 +40,9 @@ function pendingListing(c: Context) {
 
 const seller = aboutOwner(listings.seller_sub, listings.id);
 
+/** Its seller may have asked for a highlight once more. */
+const isDecided = makes(listings, not(isPending));
+
 export const marketAdminRoutes = new Hono()
   /** The listings that wait for the payment of their highlight; who has waited longest comes first. */
   .get('/api/admin/market', staff('financeiro'), (c) => {
@@ -59,28 +63,28 @@ export const marketAdminRoutes = new Hono()
   })
 
   /** The staff has received the money for a highlight. */
-  .post('/api/admin/market/:id/approve', staff('financeiro', seller), async (c) => {
+  .post('/api/admin/market/:id/approve', staff('financeiro', seller), isDecided, async (c) => {
     const { days, amount } = await readBody(c, {
       days: required(airDays, 'Diga por quantos dias o anúncio fica no ar.'),
       amount: whole(0, MAX_REAIS * 100, 'O valor'),
     });
-    return write<{ ok: true }>(c, () => {
+    return write<{ ok: true; id: number }>(c, () => {
       const { id, title, seller_sub, price_cents } = pendingListing(c);
       const post = publishHighlight(id, days);
       recordPayment(seller_sub, { kind: 'market', amount_cents: amount ?? 0, note: `Destaque: ${title}`, details: { ref_id: id } });
       const text = words`Destaque no ar: anúncio de ${priceWords(price_cents)}`;
       notify(seller_sub, 'market', NETWORK, { entity: 'post', entity_id: post.id, text });
-      return { ok: true };
+      return { ok: true, id };
     });
   })
 
   /** It is never published. Its seller keeps it, with all that was written. */
-  .post('/api/admin/market/:id/remove', staff('financeiro', seller), (c) =>
-    write<{ ok: true }>(c, () => {
+  .post('/api/admin/market/:id/remove', staff('financeiro', seller), isDecided, (c) =>
+    write<{ ok: true; id: number }>(c, () => {
       const { id, seller_sub, price_cents } = pendingListing(c);
       refuseHighlight(id);
       const text = words`Destaque recusado: anúncio de ${priceWords(price_cents)}. Quer saber por quê? Escreva para a gente`;
       notify(seller_sub, 'market', NETWORK, { entity: 'listing', entity_id: id, text });
-      return { ok: true };
+      return { ok: true, id };
     }),
   );

@@ -179,12 +179,13 @@ export const groupMemberRoutes = new Hono()
 
   /** Answers a request to join. An invitation that nobody has answered is taken back by "recusar". */
   .post('/api/groups/:id/pedidos/:sub/:acao{aprovar|recusar}', member, (c) =>
-    write(c, () => {
+    writeState(c, () => {
       const me = requireUser(c);
       const group = moderatedGroup(me, idParam(c));
       const applicant = getAccount(c.req.param('sub'));
       const application = applicant && findApplication(group.id, applicant.id);
       const approves = c.req.param('acao') === 'aprovar';
+      if (applicant && !application && !!roleIn(group.id, applicant.id) === approves) return { ok: true }; // its first answer was lost
       if (!applicant || !application || (approves && application.inviter_sub)) throw new Refusal(404, 'Este pedido já foi respondido.');
       if (approves) admit(group, applicant, me);
       else {
