@@ -342,6 +342,25 @@ test('a driver reads after accepting that they have blocked the passenger, may l
   expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 1 });
 });
 
+test('whoever drives to a booked ride reads for when it is; who leaves the door before has no point, and she has another driver', async ({
+  town,
+  changeTown,
+}) => {
+  const [ana, beto] = [await signUp(town), await signUp(town)];
+  await changeTown(releaseDrivers(true));
+  const { get, post } = await callsTo(town.url);
+  const { code } = (await post(ana, 'rides', request)).ride;
+  await post(beto, `rides/${code}/accept`);
+  const scheduledAt = Date.now() + 20 * 60_000;
+  await changeTown(`UPDATE rides SET scheduled_at = ${scheduledAt}`);
+  expect((await get(beto, 'driver/panel')).atual).toMatchObject({ scheduledAt });
+  await post(beto, `rides/${code}/arrive`);
+  await post(beto, 'driver/ping', { ...HERE, code });
+  expect((await post(beto, `rides/${code}/cancel`)).status).toBe(200);
+  expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 0 });
+  expect((await get(ana, `rides/${code}/track`)).ride).toMatchObject({ statusInterno: 'procurando', scheduledAt });
+});
+
 test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {
   const [ana, beto] = [await signUp(town), await signUp(town)];
   await changeTown(releaseDrivers(true));

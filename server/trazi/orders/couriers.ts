@@ -203,5 +203,6 @@ const offerOf = (order: Delivery, store: PartnerStore) => ({
   itens: order.items_cents / 100,
   pagamento: paymentOf(order),
   entrega: order.courier_cents / 100,
+  scheduledAt: order.scheduled_at ?? undefined,
   pontoLoja: { lat: store.lat, lng: store.lng },
 });

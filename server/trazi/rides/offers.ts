@@ -69,7 +69,8 @@ export function offerToNext(ride: Ride, { onlyNew = false, free = driversToAsk(r
       areaWords({ lat: ride.origin_lat, lng: ride.origin_lng }),
       areaWords({ lat: ride.destination_lat, lng: ride.destination_lng }),
     ];
-    const text = words`${from} → ${to}, ${kmWords(ride.distance_km)}, ${priceWords(ride.price_cents)}`;
+    const when = ride.scheduled_at ? words`${timeWords(ride.scheduled_at)}: ` : words``;
+    const text = words`${when}${from} → ${to}, ${kmWords(ride.distance_km)}, ${priceWords(ride.price_cents)}`;
     const about = { entity: 'offer', entity_id: ride.id, text } as const;
     // The network asks, not the passenger: drivers who never take the ride would keep who lives at which door.
     const network = getOfficialAccount();

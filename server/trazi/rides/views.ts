@@ -246,6 +246,7 @@ const offeredRide = (ride: Ride): CorridaOferecida => ({
   etaSeconds: ride.duration_s,
   vehicle: VEHICLE_NAMES[ride.vehicle],
   price: totalCents(ride) / 100,
+  scheduledAt: ride.scheduled_at ?? undefined,
 });
 
 /** What a driver may accept now. */

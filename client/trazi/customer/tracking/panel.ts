@@ -55,7 +55,8 @@ export function traziTrackRender(ride: TraziRide) {
   show({
     'track-eta-chip': !!eta,
     'track-search': status === 'procurando',
-    'track-agendada': status === 'agendada' && !!ride.scheduledAt,
+    'track-agendada': !!ride.scheduledAt && status !== 'em_viagem' && !isFinal(status),
+    'track-agendada-oferta': status === 'agendada',
     'track-fare': ride.price > 0 && hasPins(ride),
     'track-fare-desloc': ride.pickupCents > 0,
     'track-btn-msg': isReachable,
