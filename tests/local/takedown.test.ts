@@ -69,7 +69,7 @@ for (const [how, leave] of [
     for (const one of [code, old]) await beto.context.request.post(`/api/tickets/${one}/claim`);
     await changeTown(`UPDATE events SET starts_at = ${Date.now() - DAY_MS} WHERE id = ${past.id}`);
     expect((await leave(ana, staff)).ok()).toBe(true);
-    await expect.poll(() => notices(beto)).toEqual([code]);
+    await expect.poll(() => notices(beto)).toEqual([code, old, code]); // the way back to each stays, too
     expect((await read(beto, `/api/tickets/${code}`)).evento.cancelled).toBe(true);
     expect((await read(beto, `/api/tickets/${old}`)).evento.cancelled).toBe(false);
   });
