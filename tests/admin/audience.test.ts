@@ -54,6 +54,7 @@ test('the figures are those of what happened: each page, browser, tab, account a
 
 test('where a visit came from is told in a word, and neither a code is kept nor who talks with whom', () => {
   for (const page of ['/checkin', '/devu-vave', '/grupos']) expect(withoutCodes(`${page}/123456`)).toBe(page);
+  expect(withoutCodes('/radio?convite=abc&city=recife-pe')).toBe('/radio');
   expect(withoutCodes('/ingresso?utm_source=cartaz')).toBe('/ingresso?utm_source=cartaz');
   const cases: [campaign: string, referrer: string, source: string][] = [
     ['Cartaz', 'https://www.google.com/', 'cartaz'],
