@@ -40,10 +40,13 @@ interface Denuncia {
   reason: string;
   created_at: number;
   reporter_name: string | null;
+  /** How often the staff have removed what the same person had published. */
+  removals: number;
 }
 
 export interface DenunciaPost extends Denuncia {
   author_name: string;
+  author_username: string;
   author_sub: string;
   city: string;
   body: string;
@@ -52,15 +55,29 @@ export interface DenunciaPost extends Denuncia {
 
 export interface DenunciaGrupo extends Denuncia {
   target_nome: string | null;
+  target_username: string | null;
   /** Null for a visitor, who has no account. */
   target_sub: string | null;
   group_id: number;
   message_body: string;
 }
 
+/** A visitor whom the staff keep out of the open rooms, by the report that led to it. */
+export interface VisitanteBloqueado {
+  id: number;
+  nome: string | null;
+  message_body: string;
+  resolved_at: number | null;
+}
+
+export interface DenunciasGrupos extends Denuncias<DenunciaGrupo> {
+  bloqueados: VisitanteBloqueado[];
+}
+
 /** A debate with all that is said against it: the reasons and the names stand one after the other. */
 export interface DenunciaDebate extends Denuncia {
   author_name: string;
+  author_username: string;
   code: string;
   title: string;
   side_a: string;
@@ -80,6 +97,7 @@ export interface Moderacao {
     /** The post that was commented on or changed. */
     entity_id: number | null;
     autor: string;
+    username: string;
     user_sub: string;
     term: string;
     body: string;

@@ -79,7 +79,7 @@ export function requireStaff(c: Context, permission?: StaffPermission): Account 
 }
 
 type Person = string | null | undefined;
-type About = (c: Context) => Person | Promise<Person>;
+type About = (c: Context) => Person | Person[] | Promise<Person>;
 
 interface Declaration {
   access: Access;
@@ -117,20 +117,24 @@ export const staff = (permission?: StaffPermission, ...about: About[]) =>
     const me = requireStaff(c, permission);
     if (!about.length) return next();
     // Afterwards the row that names them may be gone.
-    const people = idsOf(await Promise.all(about.map((find) => find(c))));
+    const people = idsOf((await Promise.all(about.map((find) => find(c)))).flat());
     if (permission && !isSafeMethod(c)) requireOthers(me, people, permission);
     const work = workOf(c, me, people);
     const act = digest([work, c.req.header('idempotency-key') ?? (isSafeMethod(c) ? '' : randomUUID()), await c.req.text()].join(' '));
     c.set('isRepetition', noted.has(act));
     await next();
-    if (!c.res.ok || noted.has(act)) return;
-    noted.add(act);
-    setTimeout(() => noted.delete(act), HOUR_MS).unref();
-    recordWork([work, c.get('newAccount')].filter(Boolean).join(' '));
+    if (c.res.ok) recordOnce(act, [work, c.get('newAccount')].filter(Boolean).join(' '));
   });
 
 /** What is already written down: a request may come again because its answer was lost, and a page reads a conversation every few seconds. */
 const noted = new Set<string>();
+
+function recordOnce(act: string, work: string) {
+  if (noted.has(act)) return;
+  noted.add(act);
+  setTimeout(() => noted.delete(act), HOUR_MS).unref();
+  recordWork(work);
+}
 
 export const aboutNobody = () => null;
 
@@ -156,6 +160,15 @@ const idsOf = (people: Person[]) => people.flatMap((person) => findPerson(person
 function workOf(c: Context, me: Account, people: string[]) {
   const path = new URL(c.req.url).pathname.replace(/\/(@|%40)[^/]*/gi, '/@');
   return [me.id, c.req.method, path, ...people].join(' ');
+}
+
+/** So many people are looked for. More are a list, of which the line says only that it was read. */
+const MAX_FOUND = 10;
+
+/** For a list that shows how people are reached: a search for somebody's new number looks like any other, unless it says whose was found. */
+export function noteFound(c: Context, people: string[]) {
+  const work = workOf(c, requireUser(c), people.length > MAX_FOUND ? [] : people);
+  recordOnce(digest(work), work);
 }
 
 /** For what somebody may do outside the panel only because they work here. Call it in the transaction. */

@@ -15,5 +15,5 @@ const pace = memberLimiter(100, 10 * MINUTE_MS, {
  * Called before one of the staff does something to somebody that can't be undone, or only one by one. Each such thing counts by
  * itself; a link that opens an account, for five.
  */
-export const requirePace = (me: Account, what: 'suspend' | 'archive' | 'remove' | 'reset-link' | 'write') =>
+export const requirePace = (me: Account, what: 'suspend' | 'archive' | 'remove' | 'reset-link' | 'settle' | 'write') =>
   pace.require(me, { about: what, amount: what === 'reset-link' ? 5 : 1 });

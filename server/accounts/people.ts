@@ -34,6 +34,9 @@ export function addFollow(follower_sub: string, followed_sub: string) {
   db.insert(follows).values({ follower_sub, followed_sub }).onConflictDoNothing().run();
 }
 
+/** A name with its handle, where the staff would else look up another person of that name. */
+export const named = ({ name, username }: Record<'name' | 'username', SQLWrapper>) => sql<string>`${name} || ' (@' || ${username} || ')'`;
+
 type PersonColumns = Pick<Account, 'id' | 'name' | 'picture' | 'username' | 'city' | 'badge'>;
 
 /** Somebody as lists of people show them to one viewer. */

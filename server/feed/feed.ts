@@ -10,7 +10,7 @@ import { db } from '../core/db';
 import { pageSize, paginate } from '../core/paging';
 import { idParam } from '../core/validate';
 import { adFor, promotionOfToday } from './ads';
-import { listPosts, postFor, postOr404, postsFor } from './posts';
+import { listPosts, postFor, postsFor, readablePostOr404 } from './posts';
 import { type PostRow, posts } from './schema';
 import { browserId } from './showings';
 
@@ -64,7 +64,7 @@ export const feedRoutes = new Hono()
 
   .get('/api/posts/:id', anybody, (c) => {
     const viewer = currentUser(c);
-    return c.json<{ post: Post }>({ post: postFor(viewer, postOr404(viewer, idParam(c))) });
+    return c.json<{ post: Post }>({ post: postFor(viewer, readablePostOr404(viewer, idParam(c))) });
   });
 
 const followedSubs = (viewer: Account) => db.select({ sub: follows.followed_sub }).from(follows).where(eq(follows.follower_sub, viewer.id));

@@ -229,14 +229,6 @@ export function deleteNotices(entity: Notice['entity'], id: number, kind?: Notic
     .run();
 }
 
-/** The same for one of somebody's many texts about a thing. */
-export function deleteQuote(author: string, kind: NoticeKind, id: number, quote: string) {
-  const same = and(eq(notices.kind, kind), eq(notices.entity_id, id), eq(notices.text, excerptOf({ quote })));
-  db.delete(notices)
-    .where(and(eq(notices.actor_sub, author), same))
-    .run();
-}
-
 const { recipient_sub, ...shown } = getTableColumns(notices);
 
 const isViewers = eq(recipient_sub, sql.placeholder('viewer'));

@@ -160,6 +160,44 @@ test.describe('in the demo town', () => {
     expect(reports[0]).toMatchObject({ post_id: id, body: 'Ana\n@marina_filma\nRecife, Pix antes\nSou a Marina' });
   });
 
+  test('whoever has blocked the moderators is judged by what was reported, and a mistake takes nothing from them', async ({
+    account,
+    staff,
+  }) => {
+    const [ana, caco, judge] = [await account('Ana Autora'), await account('Caco Leitor'), await staff('moderador')];
+    const send = async ({ context: { request } }: typeof ana, path: string, data: object = {}) => {
+      const reply = await request.post(path, { data });
+      expect(reply.status(), `${path}: ${await reply.text()}`).toBe(200);
+      return reply.json();
+    };
+    const read = async ({ context: { request } }: typeof ana, path: string) => (await request.get(path)).json();
+    const pending = async (list: string) => (await read(judge, `/api/admin/${list}`)).reports[0];
+    await send(ana, `/api/users/${judge.user.sub}/block`);
+    const [removed, post] = [await publish(ana, { body: 'O primeiro', city: 'recife-pe' }), await publish(ana, { body: 'O segundo' })];
+    const { debate } = await send(ana, '/api/flash-debates', { title: 'Praia ou serra?' });
+    const room = `/api/flash-debates/${debate.code}`;
+    await send(ana, `${room}/chat`, { text: 'Eu te pego' });
+    const { id: messageId } = await send(ana, '/api/groups/1/messages', { body: 'Uma ofensa' });
+    await send(caco, `/api/posts/${post}/report`, { reason: 'golpe' });
+    await send(caco, `${room}/report`, { reason: 'Ameaça no chat' });
+    await send(caco, '/api/groups/1/report', { messageId, reason: 'ofensa' });
+
+    expect(await read(judge, `/api/posts/${post}`)).toMatchObject({ post: { body: 'O segundo' } });
+    expect((await judge.context.request.get(`/api/posts/${removed}`)).status(), 'what nobody has reported').toBe(404);
+    expect(await read(judge, room)).toMatchObject({ chat: [{ user_name: `Ana Autora (@${ana.user.username})`, text: 'Eu te pego' }] });
+    expect((await judge.context.request.delete(`/api/posts/${removed}`, { data: { motivo: 'Golpe' } })).ok()).toBe(true);
+    expect(await pending('reports'), 'the second time').toMatchObject({ author_username: ana.user.username, removals: 1 });
+
+    const written = async () =>
+      (await read(caco, '/api/groups/1/messages')).messages.filter(({ id }: { id: number }) => id === messageId).length;
+    await send(judge, `/api/admin/group-reports/${(await pending('group-reports')).id}/resolve`, { action: 'block' });
+    expect(await written()).toBe(0);
+    const record = await read(judge, `/api/admin/users/${ana.user.sub}`);
+    expect(record.usuario.blocked_reason).toContain('“Uma ofensa”');
+    await send(judge, `/api/admin/users/${ana.user.sub}/unblock`);
+    expect(await written()).toBe(1);
+  });
+
   test('a visitor who is blocked loses what they wrote in the rooms, and finds no way back under another nickname', async ({
     account,
     guest,
@@ -175,7 +213,7 @@ test.describe('in the demo town', () => {
     const { page } = await staff('moderador');
     await page.goto('/admin');
     await page.getByRole('tab', { name: 'Denúncias' }).click();
-    const report = page.getByRole('article').filter({ hasText: 'Uma ofensa' });
+    const report = page.getByRole('article', { name: 'Denúncia' }).filter({ hasText: 'Uma ofensa' });
     await expect(report).toContainText('visitante');
     await report.getByRole('button', { name: 'Bloquear alvo' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Bloquear' }).click();
@@ -186,6 +224,11 @@ test.describe('in the demo town', () => {
     const { messages } = await (await caco.context.request.get('/api/groups/1/messages')).json();
     const visitors = messages.filter(({ sender_name }: { sender_name: string }) => sender_name === 'Marina');
     expect(visitors).toMatchObject([{ body: 'Bom dia' }]);
+
+    await page.getByRole('article', { name: 'Visitante bloqueado: Marina' }).getByRole('button', { name: 'Desbloquear' }).click();
+    await expect(page.getByText('Visitante desbloqueado.')).toBeVisible();
+    expect((await say(visitor, 'g-123456', 'Obrigada')).status(), 'it was a mistake').toBe(200);
+    expect(await (await caco.context.request.get('/api/groups/1/messages')).text()).toContain('Uma ofensa');
   });
 
   test('support files a report and cannot block, and nobody can block their equals or the network itself', async ({

@@ -121,7 +121,9 @@ test('whatever the staff decide about somebody stands in a file and is told to t
   expect(routes.map(([route]) => route).sort()).toEqual([...ABOUT_NOBODY, ...WORK.map(({ route }) => route)].sort());
 
   await changeTown(`UPDATE staff_members SET role = 'administrador' WHERE account_sub = (SELECT id FROM accounts WHERE username = 'gerente');
-    ${thingsOf('admin', 900)} ${thingsOf('suporte', 910)}`);
+    ${thingsOf('admin', 900)} ${thingsOf('suporte', 910)}
+    INSERT INTO debates (id, code, creator_sub, title, side_a, side_b, created_at) SELECT 899, 'D899', id, 'Oi', 'A', 'B', 0 FROM accounts WHERE username = 'marina';
+    INSERT INTO debate_participants (debate_id, account_sub, side) SELECT 899, id, 'A' FROM accounts WHERE username = 'admin';`);
   const [me, other] = [await staff('admin'), await staff('suporte')];
   const call = ({ route, body }: Work, { user: { sub } }: Account, n: number, key = '') => {
     const [method = '', path = ''] = route.split(' ');
@@ -134,6 +136,9 @@ test('whatever the staff decide about somebody stands in a file and is told to t
   };
 
   for (const work of WORK) expect.soft(await (await call(work, me, 900)).text(), work.route).toContain('Isto é sobre você');
+  const debate = '/api/admin/debate-reports/899/resolve'; // somebody else has opened it
+  const spoken = await me.context.request.post(debate, { data: { action: 'dismiss' } });
+  expect(await spoken.text()).toContain('Isto é sobre você');
   expect(linesOf(town), 'what was refused').toEqual([]);
   const calls: [Work, from: number, to: number][] = [];
   for (const work of WORK) {
@@ -177,7 +182,13 @@ test('whoever works alone decides about themselves, and what cannot be written d
 
   await call('POST', `/api/admin/users/${me}/badge`, { badge: 'azul', indefinite: true });
   for (const _ of [1, 2]) await call('GET', `/api/admin/users/@${ana.user.username}`);
-  expect(works()).toEqual([`${me} POST /api/admin/users/${me}/badge ${me}`, `${me} GET /api/admin/users/@ ${she}`]);
+  for (const q of [`@${ana.user.username}`, '']) await call('GET', `/api/admin/users?q=${q}`); // the list says how people are reached
+  expect(works()).toEqual([
+    `${me} POST /api/admin/users/${me}/badge ${me}`,
+    `${me} GET /api/admin/users/@ ${she}`,
+    `${me} GET /api/admin/users ${she}`,
+    `${me} GET /api/admin/users`,
+  ]);
 
   rmSync(folder, { recursive: true });
   writeFileSync(folder, ''); // no folder can be made here

@@ -12,7 +12,7 @@ const PERSON_FIELDS = ['sub', 'toSub', 'alvo', 'target'];
  */
 export const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/admin/debate-reports/:id/resolve': [{ action: 'end' }, { action: 'block' }, { action: 'dismiss' }],
-  'POST /api/admin/group-reports/:id/resolve': [{ action: 'block' }, { action: 'dismiss' }],
+  'POST /api/admin/group-reports/:id/resolve': [{ action: 'block' }, { action: 'dismiss' }, { action: 'unblock' }],
   'POST /api/admin/papo/:id': [{ texto: 'Oi' }],
   'POST /api/admin/reports/:id/resolve': [{ action: 'block' }, { action: 'dismiss' }],
   'POST /api/auth/forgot': [{ login: 'marina' }],

@@ -4,7 +4,7 @@ import { html } from '../../shell/html';
 import { requireCents } from '../../shell/ui/typed-amount';
 import { onAction } from '../frame/actions';
 import { data, R$, reais } from '../frame/format';
-import { firstOf, nothing, table } from '../frame/pieces';
+import { firstOf, nothing, personName, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, pedirValor } from '../frame/sheets';
 import { onLoad, setCounter, showDone } from '../frame/tabs';
@@ -31,9 +31,9 @@ export async function carregarMarket() {
 const pendingTable = (items: AnuncioPendente[]) =>
   table(
     ['Anúncio', 'Vendedor', 'Cidade', 'Preço', 'Pedido em', 'Ações'],
-    items.map(({ id, title, body, vendedor, vendedor_sub, contact, city, price_cents, created_at }) => [
+    items.map(({ id, title, body, vendedor, vendedor_username, vendedor_sub, contact, city, price_cents, created_at }) => [
       titled(title, body),
-      html`<bdi>${vendedor || vendedor_sub}</bdi><span class="meta">${contact || 'sem contato'}</span>`,
+      html`${personName(vendedor || vendedor_sub, vendedor_username)}<span class="meta">${contact || 'sem contato'}</span>`,
       city,
       R$(price_cents),
       data(created_at),

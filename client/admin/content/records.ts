@@ -4,6 +4,7 @@ export interface AnuncioPendente {
   title: string;
   body: string;
   vendedor: string;
+  vendedor_username: string;
   vendedor_sub: string;
   contact: string;
   city: string;

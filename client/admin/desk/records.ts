@@ -57,6 +57,7 @@ export interface CadastroTrazi {
 export interface MotoristaTrazi {
   sub: string;
   name: string;
+  username: string;
   vehicle: string;
   plate: string;
   city: string;
@@ -72,6 +73,7 @@ export interface MotoristaTrazi {
 export interface BloqueioTrazi {
   sub: string;
   name: string;
+  username: string;
   papel: 'motorista' | 'passageiro';
   ate: number;
   /** What they did, and how often. */

@@ -27,6 +27,10 @@ export type Tone = '' | 'good' | 'bad' | 'warn' | 'info';
 /** A state in a word or two. */
 export const mark = (text: Value, tone: Tone = '') => html`<span class="mark ${tone}">${text}</span>`;
 
+/** Somebody whom the staff decide about: of two people with one name, the handle says who it is. */
+export const personName = (name: Value, username?: string | null) =>
+  html`<bdi>${name}</bdi>${username && html` <span class="meta">@${username}</span>`}`;
+
 /** What stands where a list is empty. */
 export const nothing = (text: string) => html`<p class="meta nothing">${text}</p>`;
 

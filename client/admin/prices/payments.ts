@@ -5,7 +5,7 @@ import { latest } from '../../shell/net/latest';
 import { onAction } from '../frame/actions';
 import { dataHora, R$, thousands } from '../frame/format';
 import { onTyping } from '../frame/forms';
-import { mark, nothing, table } from '../frame/pieces';
+import { mark, nothing, personName, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
@@ -22,7 +22,7 @@ const refund = ({ id, devolucao }: Pagamento) =>
     ? html` ${mark('a devolver', 'bad')} <button class="btn small quiet" data-payment-refund="${id}">Já devolvi</button>`
     : devolucao && html` ${mark('devolvido')}`;
 
-const who = ({ name, sub }: Pagamento) => html`<bdi>${name || sub || '—'}</bdi>`;
+const who = ({ name, username, sub }: Pagamento) => personName(name || sub || '—', username);
 
 const search = must<HTMLInputElement>('#cobrancas-q');
 const nextList = latest();

@@ -10,6 +10,7 @@ export interface Pagamento {
   kind: string;
   /** Who paid; a company may have no account. */
   name: string | null;
+  username: string | null;
   sub: string | null;
   note: string;
   amount_cents: number;

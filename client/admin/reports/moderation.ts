@@ -3,7 +3,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { dataHora } from '../frame/format';
-import { block, figures, mark, nothing, table } from '../frame/pieces';
+import { block, figures, mark, nothing, personName, table } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
@@ -46,10 +46,10 @@ function moderation({ total, weeks, porTipo, termos, recentes }: Moderacao) {
   );
   const latest = table(
     ['Quando', 'Tipo', 'Autor', 'Termo', 'Trecho barrado'],
-    recentes.map(({ created_at, kind, entity_id, autor, user_sub, term, body }) => [
+    recentes.map(({ created_at, kind, entity_id, autor, username, user_sub, term, body }) => [
       dataHora(created_at),
       html`<span>${kind === 'post' ? mark('publicação') : mark('comentário', 'info')} ${entity_id && `#${entity_id}`}</span>`,
-      html`<bdi>${autor || user_sub || '—'}</bdi>`,
+      personName(autor || user_sub || '—', username),
       mark(term, 'bad'),
       html`<span class="meta">${truncate(body, EXCERPT_LENGTH)}</span>`,
     ]),

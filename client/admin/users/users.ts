@@ -121,11 +121,11 @@ const line = (label: string, hint: string) =>
   html`<span class="grow"><span class="name">${label}</span><span class="meta">${hint}</span></span>`;
 
 /** Everything that can be done about an account. The buttons work like those of any panel. */
-function abrirAcoes({ sub, name, bloqueado, arquivado, selo_ativo }: ContaStaff) {
+function abrirAcoes({ sub, name, username, bloqueado, arquivado, selo_ativo }: ContaStaff) {
   const act = (what: string, label: string, hint: string, look = '') =>
     html`<button class="row ${look}" data-act="${what}" data-sub="${sub}">${line(label, hint)}</button>`;
   const sheet = openSheet(
-    name,
+    username ? `${name} (@${username})` : name,
     html`
       ${pode('equipe') && html`<button class="row" data-papo="${sub}">${line('Devu Vave', 'Abrir o Devu Vave com esta pessoa')}</button>`}
       ${pode('financeiro') && html`<button class="row" data-selo="${sub}">${line('Selo', 'Distribuir selo por dias, meses, anos ou tempo indeterminado')}</button>`}
@@ -150,8 +150,14 @@ const change = (sub: string, what: string, body: object = {}) =>
 /** What each button does to an account; it gives what to say then, or nothing when somebody thought better of it. */
 const acts: Record<string, (sub: string) => Promise<string | undefined>> = {
   async block(sub) {
+    const username = shown.find((one) => one.sub === sub)?.username;
     const desc = `${BLOCK_HINT} Motivo do bloqueio (aparece só no painel):`;
-    const reason = await pedirValor('Bloquear usuário', 'Violação das regras da comunidade', desc, 'Bloquear');
+    const reason = await pedirValor(
+      `Bloquear usuário${username ? ` @${username}` : ''}`,
+      'Violação das regras da comunidade',
+      desc,
+      'Bloquear',
+    );
     if (reason === null) return;
     await change(sub, 'block', { reason });
     return 'Usuário bloqueado.';

@@ -49,7 +49,12 @@ export const marketAdminRoutes = new Hono()
     const { id, title, body, seller_sub, contact, city, price_cents, created_at } = listings;
     const isListed = and(isPending, isSellerHere);
     const items = db
-      .select({ id, title, body, vendedor: accounts.name, vendedor_sub: seller_sub, contact, city, price_cents, created_at })
+      .select({
+        ...{ id, title, body, contact, city, price_cents, created_at },
+        vendedor: accounts.name,
+        vendedor_username: accounts.username,
+        vendedor_sub: seller_sub,
+      })
       .from(listings)
       .innerJoin(accounts, eq(accounts.id, seller_sub))
       .where(isListed)

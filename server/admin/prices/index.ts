@@ -85,18 +85,19 @@ const isOwed = sql`${payments.voided} and ${payments.refunded_at} is null`;
 
 const listPayments = (where: SQL | undefined, ...order: SQL[]): Pagamento[] =>
   db
-    .select({ payment: payments, name: accounts.name })
+    .select({ payment: payments, name: accounts.name, username: accounts.username })
     .from(payments)
     .leftJoin(accounts, eq(accounts.id, payments.payer_sub))
     .where(where)
     .orderBy(...order)
     .limit(MAX_PAYMENTS)
     .all()
-    .map(({ payment: { id, paid_at, created_at, kind, payer_sub, note, amount_cents, voided, refunded_at }, name }) => ({
+    .map(({ payment: { id, paid_at, created_at, kind, payer_sub, note, amount_cents, voided, refunded_at }, name, username }) => ({
       id,
       created_at: paid_at ?? created_at,
       kind,
       name,
+      username,
       sub: payer_sub,
       note,
       amount_cents,

@@ -1,9 +1,12 @@
-import { and, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, isNotNull, isNull, type SQL } from 'drizzle-orm';
+import { union } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
-import { aboutOwner, requireStaff, requireUser, staff } from '../../accounts/access';
+import { quoted } from '../../../common/text';
+import { requireStaff, requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
+import { requirePace } from '../../accounts/pace';
 import { suspendAccount } from '../../accounts/suspension';
-import { barVisitor, deleteGroupMessage } from '../../conversations/rooms/removal';
+import { barVisitor, withdrawMessages } from '../../conversations/rooms/removal';
 import { groupMessages, groupReports } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -12,11 +15,14 @@ import { write } from '../../core/write';
 import { REPORT_DECIDED } from '../../feed/posts/delete';
 import { postReports, posts } from '../../feed/schema';
 import { endDebateByStaff } from '../../flash/debates/debates';
-import { debateReports, debates } from '../../flash/debates/schema';
+import { debateParticipants, debateReports, debates } from '../../flash/debates/schema';
 import { readModeration } from './moderation';
 import { pendingDebateReports, pendingGroupReports, pendingPostReports } from './pending';
 
 const PERIODS_WEEKS = [4, 8, 12, 26];
+
+/** Of the reported words, in the reason of a suspension: they may be changed or removed later. */
+const MAX_SAID = 300;
 
 const decision = { action: oneOf(['block', 'dismiss'], 'A decisão') };
 
@@ -35,12 +41,13 @@ function requirePending<Report extends { resolved_at: number | null }>(report: R
 }
 
 /** A decision holds for all reports of the same words: else a colleague blocks somebody for what was filed a moment ago. */
-const settle = (table: typeof postReports | typeof groupReports | typeof debateReports, ...isOfTheSame: SQL[]) =>
-  db
-    .update(table)
+function settle(c: Context, table: typeof postReports | typeof groupReports | typeof debateReports, ...isOfTheSame: SQL[]) {
+  requirePace(requireUser(c), 'settle');
+  db.update(table)
     .set({ resolved_at: Date.now() })
     .where(and(isNull(table.resolved_at), ...isOfTheSame))
     .run();
+}
 
 const authorOfPost = (c: Context) =>
   db
@@ -57,6 +64,21 @@ const authorOfMessage = (c: Context) =>
     .innerJoin(groupMessages, eq(groupMessages.id, groupReports.message_id))
     .where(eq(groupReports.id, idParam(c)))
     .get()?.sub;
+
+/** Whoever is reported for what was said in a debate may have spoken there, and not only opened it. */
+const debaters = (c: Context) => {
+  const creator = db
+    .select({ sub: debates.creator_sub })
+    .from(debates)
+    .where(eq(debates.id, idParam(c)));
+  const speakers = db
+    .select({ sub: debateParticipants.account_sub })
+    .from(debateParticipants)
+    .where(and(eq(debateParticipants.debate_id, idParam(c)), isNotNull(debateParticipants.side)));
+  return union(creator, speakers)
+    .all()
+    .map(({ sub }) => sub);
+};
 
 export const reportAdminRoutes = new Hono()
   .get('/api/admin/reports', staff('denuncias'), (c) => c.json(pendingPostReports(requireUser(c))))
@@ -76,41 +98,47 @@ export const reportAdminRoutes = new Hono()
           .where(eq(postReports.id, idParam(c)))
           .get(),
       );
-      if (action === 'block') block(c, author, `Denúncia #${id} de publicação: ${reason}`);
-      settle(postReports, eq(postReports.post_id, post_id), eq(postReports.said, said));
+      if (action === 'block') block(c, author, `Denúncia #${id} de publicação: ${reason}${said && ` · ${quoted(said, MAX_SAID)}`}`);
+      settle(c, postReports, eq(postReports.post_id, post_id), eq(postReports.said, said));
       return { ok: true };
     });
   })
 
+  /** "unblock" lets a visitor in again, who has no record where that could be done. */
   .post('/api/admin/group-reports/:id/resolve', staff('denuncias', authorOfMessage), async (c) => {
-    const { action } = await readBody(c, decision);
+    const { action } = await readBody(c, { action: oneOf(['block', 'dismiss', 'unblock'], 'A decisão') });
     return write(c, () => {
-      const report = requirePending(
-        db
-          .select({
-            id: groupReports.id,
-            reason: groupReports.reason,
-            resolved_at: groupReports.resolved_at,
-            author: groupMessages.author_sub,
-            visitor: groupMessages.visitor_id,
-            message: groupMessages.id,
-          })
-          .from(groupReports)
-          .innerJoin(groupMessages, eq(groupMessages.id, groupReports.message_id))
-          .where(eq(groupReports.id, idParam(c)))
-          .get(),
-      );
-      if (action === 'dismiss') settle(groupReports, eq(groupReports.message_id, report.message));
-      else {
-        if (report.author) block(c, report.author, `Denúncia #${report.id} em grupo: ${report.reason}`);
-        else if (requireStaff(c, 'bloquear') && report.visitor) barVisitor(report.visitor);
-        deleteGroupMessage(report.message);
+      const report = db
+        .select({
+          id: groupReports.id,
+          reason: groupReports.reason,
+          resolved_at: groupReports.resolved_at,
+          author: groupMessages.author_sub,
+          visitor: groupMessages.visitor_id,
+          message: groupMessages.id,
+          said: groupMessages.body,
+        })
+        .from(groupReports)
+        .innerJoin(groupMessages, eq(groupMessages.id, groupReports.message_id))
+        .where(eq(groupReports.id, idParam(c)))
+        .get();
+      if (action !== 'dismiss' && report?.visitor) {
+        requireStaff(c, 'bloquear');
+        if (action === 'block') requirePending(report);
+        barVisitor(report.visitor, action === 'block');
       }
+      if (action === 'unblock') return { ok: true };
+      const { id, reason, author, message, said } = requirePending(report);
+      if (action === 'block' && author) {
+        block(c, author, `Denúncia #${id} em grupo: ${reason} · ${quoted(said, MAX_SAID)}`);
+        withdrawMessages(eq(groupMessages.author_sub, author));
+      }
+      settle(c, groupReports, eq(groupReports.message_id, message));
       return { ok: true };
     });
   })
 
-  .post('/api/admin/debate-reports/:id/resolve', staff('denuncias', aboutOwner(debates.creator_sub, debates.id)), async (c) => {
+  .post('/api/admin/debate-reports/:id/resolve', staff('denuncias', debaters), async (c) => {
     const { action } = await readBody(c, { action: oneOf(['end', 'block', 'dismiss'], 'A decisão') });
     return write(c, () => {
       const id = idParam(c);
@@ -127,7 +155,7 @@ export const reportAdminRoutes = new Hono()
         endDebateByStaff(id);
       }
       if (action === 'block') block(c, reported.author, `Denúncia do debate #${id}: ${reported.reason}`);
-      settle(debateReports, eq(debateReports.debate_id, id));
+      settle(c, debateReports, eq(debateReports.debate_id, id));
       return { ok: true };
     });
   })

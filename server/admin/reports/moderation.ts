@@ -33,6 +33,7 @@ export function readModeration(weeks: number): Moderacao {
       kind: blockedTexts.kind,
       entity_id: blockedTexts.post_id,
       autor: accounts.name,
+      username: accounts.username,
       user_sub: blockedTexts.author_sub,
       term: blockedTexts.term,
       body: blockedTexts.body,

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import type { Resumo } from '../../../client/admin/overview/records';
 import type { Ficha, ListaContas, PostFicha } from '../../../client/admin/users/records';
 import { DAY_MS } from '../../../common/time';
-import { aboutAddressed, requireUser, staff } from '../../accounts/access';
+import { aboutAddressed, noteFound, requireUser, staff } from '../../accounts/access';
 import { getAccount, updateAccount } from '../../accounts/accounts';
 import { alertOwner } from '../../accounts/alerts';
 import { hasPaidBadge, nextPeriod, takeBadge } from '../../accounts/badges';
@@ -42,7 +42,14 @@ const countsWhileHeld = countsWhile<{ sub?: string }>(({ sub }) => !sub || hasPa
 export const userAdminRoutes = new Hono()
   .get('/api/admin/overview', staff(), (c) => c.json<Resumo>(overviewFor(requireUser(c))))
 
-  .get('/api/admin/users', staff('usuarios'), (c) => c.json<ListaContas>(listUsers(c.req.query())))
+  .get('/api/admin/users', staff('usuarios'), (c) => {
+    const found = listUsers(c.req.query());
+    noteFound(
+      c,
+      found.users.map(({ sub }) => sub),
+    );
+    return c.json<ListaContas>(found);
+  })
 
   .get('/api/admin/users/:sub', staff('usuarios', aboutAddressed), (c) => c.json<Ficha>(recordOf(requireUser(c), c.req.param('sub'))))
 

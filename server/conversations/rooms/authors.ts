@@ -12,6 +12,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { PEOPLE_AT_AN_ADDRESS, rateLimiter, sharedRefusal } from '../../core/limits';
+import { settings } from '../../core/settings';
 import { type Fields, flag, line, text } from '../../core/validate';
 import { type Group, visitors } from '../schema';
 import { requireReader } from './groups';
@@ -40,6 +41,9 @@ export interface Author {
 /** `Author.key` of a row. */
 export const authorKey = (row: { author_sub: SQLWrapper; visitor_id: SQLWrapper }) =>
   sql<string>`coalesce(${row.author_sub}, 'guest:' || ${row.visitor_id})`;
+
+/** The condition of every list of messages: the staff do not keep this visitor out. It holds for members. */
+export const notBarred = (visitor: SQLWrapper) => sql`coalesce(${visitor}, '') not in (select v.id from ${visitors} as v where v.barred)`;
 
 /** The browser's secret; its cookie is set or renewed. */
 export function rememberBrowser(c: Context) {
@@ -75,7 +79,10 @@ function claimVisitor(c: Context, group: Group, id: string, secret: string) {
   const holders = [holder_digest, holderDigest(c, undefined, secret) ?? '']; // signing in does not lift it
   const isBarred = and(eq(visitors.barred, true), inArray(visitors.holder_digest, holders));
   if (db.select().from(visitors).where(isBarred).get())
-    throw new Refusal(403, 'A moderação fechou as salas abertas para os apelidos deste navegador.');
+    throw new Refusal(
+      403,
+      `A moderação fechou as salas abertas para os apelidos deste navegador. Foi engano? Escreva para ${settings.contactMail}.`,
+    );
   const known = db.select().from(visitors).where(eq(visitors.id, id)).get();
   if (!known) {
     for (const admit of newVisitorLimits) if (!admit(`${group.id} ${clientAddress(c)}`)) throw sharedRefusal(admit);

@@ -13,6 +13,7 @@ import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { groupMembers, groupMessages, groupSearch, groups } from '../schema';
+import { notBarred } from './authors';
 import { mayRead } from './groups';
 import { countPresent, occupiedRooms, presenceRank } from './presence';
 
@@ -78,6 +79,7 @@ function loadGroups(viewer: Account | undefined, ids: number[], hidden: Set<stri
     .where(
       and(
         eq(groupMessages.group_id, groups.id),
+        notBarred(groupMessages.visitor_id),
         // An open room's last message is there for everybody who reads the list, a private group's for its members.
         sql`case ${groups.tipo} when 'privada' then ${mayTalk(viewer?.id, groupMessages.author_sub)} else ${notBlocked(viewer?.id, groupMessages.author_sub)} end`,
       ),

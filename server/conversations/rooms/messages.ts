@@ -18,7 +18,7 @@ import { transaction, write } from '../../core/write';
 import { notify } from '../../notices/notices';
 import { afterParam, type Created, clientKeyOf, MAX_NEW_MESSAGES, messageFields } from '../requests';
 import { groupMessages, groups, visitors } from '../schema';
-import { authorKey, holderDigest, identityFields, resolveAuthor } from './authors';
+import { authorKey, holderDigest, identityFields, notBarred, resolveAuthor } from './authors';
 import { addMember, groupOr404, mayModerate, mayRead, requireReader, roleIn } from './groups';
 import { listPresent, markPresent } from './presence';
 import { removedMessages } from './removal';
@@ -89,9 +89,19 @@ function selectMessages(
     .from(groupMessages)
     .leftJoin(accounts, eq(accounts.id, groupMessages.author_sub))
     .leftJoin(visitors, eq(visitors.id, groupMessages.visitor_id))
-    .leftJoin(quoted, and(eq(quoted.id, groupMessages.reply_to), mayReadAuthor(viewer, groupId, quoted.author_sub)))
+    .leftJoin(
+      quoted,
+      and(eq(quoted.id, groupMessages.reply_to), mayReadAuthor(viewer, groupId, quoted.author_sub), notBarred(quoted.visitor_id)),
+    )
     .leftJoin(quotedAuthor, eq(quotedAuthor.id, quoted.author_sub))
-    .where(and(eq(groupMessages.group_id, groupId), condition, mayReadAuthor(viewer, groupId, groupMessages.author_sub)))
+    .where(
+      and(
+        eq(groupMessages.group_id, groupId),
+        condition,
+        mayReadAuthor(viewer, groupId, groupMessages.author_sub),
+        notBarred(groupMessages.visitor_id),
+      ),
+    )
     .orderBy(order)
     .limit(limit)
     .all();

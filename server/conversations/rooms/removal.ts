@@ -1,40 +1,45 @@
-import { eq, inArray, type SQL } from 'drizzle-orm';
+import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import { MINUTE_MS } from '../../../common/time';
+import { mayTalk } from '../../accounts/blocks';
 import { db } from '../../core/db';
 import { afterCommit } from '../../core/write';
-import { deleteQuote } from '../../notices/notices';
 import { groupMessages, visitors } from '../schema';
-import { recountWeekMessages } from './lists';
+import { notBarred } from './authors';
 
 /** Pages that have a message on screen ask at least once a minute. */
 const ANNOUNCED_MS = 5 * MINUTE_MS;
+/** Older ones are on few pages. */
+const MAX_ANNOUNCED = 200;
 
-/** Messages that were deleted of late, for the pages that show them. Lost on a restart. */
+/** Messages that are no longer shown since a moment ago, for the pages that have them. Lost on a restart. */
 let removed: { id: number; groupId: number; at: number }[] = [];
 
 export function removedMessages(groupId: number) {
   if (removed.length) removed = removed.filter(({ at }) => at > Date.now() - ANNOUNCED_MS);
-  return removed.filter((one) => one.groupId === groupId).map(({ id }) => id);
+  const ids = removed.filter((one) => one.groupId === groupId).map(({ id }) => id);
+  if (!ids.length) return ids;
+  const back = db
+    .select({ id: groupMessages.id })
+    .from(groupMessages)
+    .where(and(inArray(groupMessages.id, ids), mayTalk(undefined, groupMessages.author_sub), notBarred(groupMessages.visitor_id)))
+    .all();
+  return ids.filter((id) => !back.some((message) => message.id === id));
 }
 
-function deleteMessages(condition: SQL) {
-  const deleted = db.delete(groupMessages).where(condition).returning().all();
-  for (const { author_sub, group_id, body } of deleted) if (author_sub) deleteQuote(author_sub, 'group_reply', group_id, body);
-  afterCommit(() => removed.push(...deleted.map(({ id, group_id }) => ({ id, groupId: group_id, at: Date.now() }))));
-  recountWeekMessages();
+/**
+ * Takes what somebody wrote off the open pages, once the staff have shut them out: no list shows it any more. It is kept, for whoever looks
+ * into it later, and comes back with them.
+ */
+export function withdrawMessages(areTheirs: SQL) {
+  const { id, group_id: groupId } = groupMessages;
+  const latest = db.select({ id, groupId }).from(groupMessages).where(areTheirs).orderBy(desc(id)).limit(MAX_ANNOUNCED).all();
+  afterCommit(() => removed.push(...latest.map((message) => ({ ...message, at: Date.now() }))));
 }
 
-/** Deletes a message, with the reports on it. */
-export const deleteGroupMessage = (id: number) => deleteMessages(eq(groupMessages.id, id));
-
-/** Keeps a visitor out of the open rooms, under whatever nickname the browser takes next, and deletes what came from there. */
-export function barVisitor(id: string) {
+/** Keeps a visitor out of the open rooms, under whatever nickname the browser takes next, or lets them in again. */
+export function barVisitor(id: string, barred: boolean) {
   const holder = db.select({ digest: visitors.holder_digest }).from(visitors).where(eq(visitors.id, id));
-  const barred = db.update(visitors).set({ barred: true }).where(inArray(visitors.holder_digest, holder)).returning().all();
-  deleteMessages(
-    inArray(
-      groupMessages.visitor_id,
-      barred.map((visitor) => visitor.id),
-    ),
-  );
+  const changed = db.update(visitors).set({ barred }).where(inArray(visitors.holder_digest, holder)).returning().all();
+  const ids = changed.map((visitor) => visitor.id);
+  if (barred) withdrawMessages(inArray(groupMessages.visitor_id, ids));
 }

@@ -21,7 +21,7 @@ import { isSticker } from '../../publish/stickers';
 import { countWeeklyActivity } from '../highlights';
 import { type CommentRow, commentLikes, comments, type PostRow, posts } from '../schema';
 import { admitShowing, countedViews, countViews } from '../showings';
-import { postOr404 } from '.';
+import { postOr404, readablePostOr404 } from '.';
 
 export function createComment(values: typeof comments.$inferInsert) {
   const { author_sub, post_id, body = '' } = values;
@@ -143,7 +143,7 @@ const commentLimits = [memberLimiter(30, MINUTE_MS), memberLimiter(100, 10 * MIN
 export const commentRoutes = new Hono()
   .get('/api/posts/:id/comments', anybody, (c) => {
     const viewer = currentUser(c);
-    return c.json<CommentsOfPost>(commentsOf(c, viewer, postOr404(viewer, idParam(c))));
+    return c.json<CommentsOfPost>(commentsOf(c, viewer, readablePostOr404(viewer, idParam(c))));
   })
 
   .post('/api/posts/:id/comments', member, async (c) => {
