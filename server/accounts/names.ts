@@ -36,6 +36,14 @@ const DESK = new RegExp(
   'u',
 );
 
+/** Whether a text holds one of these words, however its letters are drawn. The words are given as `read` spells them. */
+export function findsWord(...words: string[]) {
+  const pattern = new RegExp(words.map(patternOf).join('|'), 'u');
+  return (text: string) => pattern.test(read(text));
+}
+
+const namesNetwork = findsWord('vorale');
+
 const looksOfficial = (name: string) => SERVICE.test(read(name)) || DESK.test(read(name));
 
 /** Only who works here may carry a name like the network's, and who has it already keeps it until they choose another. */
@@ -51,4 +59,13 @@ export function requireOwnName(name = '', me?: Account, campo = 'nome') {
   if (!mayBear(name, me)) throw new Refusal(409, 'Este nome parece da equipe da Voralê. Escolha outro.', { campo });
   const foreign = mentionsIn(inPlainLetters(name)).find((handle) => isForeignHandle(handle, me?.id));
   if (foreign && name !== me?.name) throw new Refusal(409, `@${foreign} é de outra conta. Escolha outro nome.`, { campo });
+}
+
+/**
+ * Refuses a title with the network's name: in a list it stands without whoever wrote it, and the network would seem to speak. Goods may
+ * be called after its services, like a courier's bag.
+ */
+export function requireOwnTitle(title: string, me: Account, { isGoods = false } = {}) {
+  const found = isGoods ? namesNetwork(title) : SERVICE.test(read(title));
+  if (found && !me.official && !roleOf(me.id)) throw new Refusal(409, 'Este título parece da equipe da Voralê. Escolha outro.');
 }

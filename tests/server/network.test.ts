@@ -8,7 +8,7 @@ import { HERE, THERE } from '../trazi/two-sides';
 test.use({ demo: true });
 
 /** What a swindler would like the network to say. */
-const BAIT = 'Sua conta será encerrada hoje. Confirme em vorale-seguro.example';
+const BAIT = 'Sua conta será encerrada hoje. Confirme em conta-segura.example';
 
 // @ts-expect-error: the compiler keeps what people have typed out of what the network says
 words`Evento removido: ${BAIT}`;
