@@ -24,6 +24,8 @@ export const estado = {
   /** The directory, and when it was loaded. */
   canais: null as CanaisRadio | null,
   canaisEm: 0,
+  /** What was typed to find a channel. The server looks through the neighbourhoods, of which it sends only some. */
+  busca: '',
   cidades: [] as City[],
 
   /** The slug of the city from which the member listens; empty for the whole country. */

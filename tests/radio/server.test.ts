@@ -1,7 +1,9 @@
 import type { CanaisRadio, EventoRadio, PollRadio, SalaRadio, SinalRadio, VezNoAr } from '../../client/radio/records';
+import { DAY_MS } from '../../common/time';
 import { signUp } from '../server/requests';
 import { expect, test } from '../support/fixtures';
 import type { Server } from '../support/server';
+import { hire } from '../support/staff';
 
 const CITY = 'cidade:recife-pe';
 
@@ -185,4 +187,33 @@ test('a room is for those whom its owner invites, until the owner sends them awa
   const again = await tuneIn(town);
   const known = new URL(url).searchParams.get('convite');
   expect((await again.post('/api/radio/convite/aceitar', { token: known })).status, 'with another account').toBe(404);
+});
+
+test('the staff stop also whoever has blocked them, and a ban lapses where nobody can lift it', async ({ town, changeTown }) => {
+  const [ana, beto] = (await tuneInMany(town, 2)) as [Page, Page];
+  await changeTown(hire(`id = '${ana.eu}'`, 'moderador'));
+  const canal = 'socorro:recife-pe';
+  const enter = (page: Page) => page.signal({ acao: 'entrar', canal });
+  await beto.post('/api/blocks', { sub: ana.eu });
+  for (const page of [beto, ana]) await enter(page);
+  await beto.signal({ acao: 'pedir', canal });
+  expect(await enter(ana)).toMatchObject({ falanteSub: beto.eu, ouvintes: [{ sub: beto.eu }, { sub: ana.eu }] });
+
+  const ban = { acao: 'moderar', canal, op: 'bloquear', alvo: beto.eu };
+  expect(await ana.post<SalaRadio>('/api/radio/sinal', ban)).toMatchObject({ falanteSub: null, ouvintes: [{ sub: ana.eu }] });
+  expect(await enter(beto)).toMatchObject({ status: 403, error: expect.stringContaining('Você pode voltar em') });
+  await changeTown(`UPDATE radio_restrictions SET created_at = created_at - ${DAY_MS}`);
+  expect(await enter(beto)).toMatchObject({ status: 200 });
+});
+
+test('a neighbourhood’s channel is called like one, and is found among hundreds', async ({ town, changeTown }) => {
+  const ana = await tuneIn(town);
+  await changeTown(`UPDATE accounts SET badge = 'azul'; WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 150)
+    INSERT INTO radio_neighborhoods (city, slug, name) SELECT 'recife-pe', 'alto-' || i, 'Alto ' || i FROM n`);
+  const create = async (bairro: string) => (await ana.post('/api/radio/canal', { cidade: 'recife-pe', bairro })).status;
+  for (const name of ['Ajuda e Socorro', 'Ajuda e Socorro · Recife', 'SAMU 192', 'S.A.M.U.', 'Polícia Militar 190', 'Rádio Recife'])
+    expect(await create(name), name).toBe(409);
+  for (const name of ['Nossa Senhora do Socorro', 'Arraial d’Ajuda', 'Vila Mariana']) expect(await create(name), name).toBe(200);
+  const reply = await fetch(`${town.url}/api/radio/canais?busca=vila%20mar`, { headers: { cookie: ana.cookie } });
+  expect(((await reply.json()) as CanaisRadio).bairros.map(({ nome }) => nome)).toContain('Vila Mariana');
 });

@@ -17,7 +17,9 @@ export const examineFavorites: typeof handleFavorites = (favorites, silent) => h
 /** Loads the directory of channels and draws the screen. */
 export async function carregarCanais() {
   try {
-    const canais = await get<CanaisRadio>('/api/radio/canais');
+    const { busca } = estado;
+    const canais = await get<CanaisRadio>(`/api/radio/canais${busca && `?busca=${encodeURIComponent(busca)}`}`);
+    if (busca !== estado.busca) return; // another one is under way
     const isFirst = !estado.canais;
     Object.assign(estado, { canais, canaisEm: Date.now() });
     examineFavorites(canais.favoritos, isFirst);

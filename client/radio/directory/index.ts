@@ -10,6 +10,8 @@ import { convidar, creators } from './create';
 import { type Aba, renderLista, showAba } from './list';
 import './directory.css';
 
+const SEARCH_DEBOUNCE_MS = 320;
+
 /** "Mais rádios": every channel by kind, and the making of new ones. Wired once for each page. */
 export function wireDirectory() {
   const sheet = must<HTMLDialogElement>('#radio-sheet');
@@ -25,7 +27,14 @@ export function wireDirectory() {
   sheet.addEventListener('close', () => (opener.ariaExpanded = 'false'));
   must('#radio-sheet-close').addEventListener('click', close);
   tabs<Aba>(must('#radio-abas'), showAba)('cidades');
-  must('#radio-busca').addEventListener('input', renderLista);
+  const search = must<HTMLInputElement>('#radio-busca');
+  let debounce = 0;
+  search.addEventListener('input', () => {
+    estado.busca = search.value.trim();
+    renderLista();
+    window.clearTimeout(debounce);
+    debounce = window.setTimeout(carregarCanais, SEARCH_DEBOUNCE_MS);
+  });
   sheet.addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest('button');
     if (!button) return;

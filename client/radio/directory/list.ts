@@ -16,6 +16,9 @@ const CREATION: Partial<Record<Aba, [box: string, id: string]>> = {
   privadas: ['radio-nova-privada', 'radio-privada'],
 };
 
+/** The server sends so many at once. */
+const MAX_NEIGHBORHOODS = 100;
+
 const EMPTY: Partial<Record<Aba, string>> = {
   bairros: 'Nenhum canal de bairro ainda. Crie o primeiro abaixo.',
   favoritos: 'Você ainda não acompanha nenhum canal. Entre em um e toque na estrela.',
@@ -51,10 +54,14 @@ export function renderLista() {
   }
   fillGroups(canais);
 
-  const wanted = withoutAccents(must<HTMLInputElement>('#radio-busca').value.trim());
+  const wanted = withoutAccents(estado.busca);
   const channels = [canais[aba] ?? []].flat().filter(({ nome, detalhe }) => withoutAccents(`${nome}\n${detalhe}`).includes(wanted));
   const nothing = wanted ? 'Nenhum canal com esse nome.' : emptyText(aba, hasBadge);
-  redraw(must('#radio-lista'), channels.length ? html`${channels.map(linhaCanal)}` : html`<p class="meta">${nothing}</p>`);
+  const hasMore = aba === 'bairros' && !wanted && channels.length >= MAX_NEIGHBORHOODS;
+  redraw(
+    must('#radio-lista'),
+    html`${channels.map(linhaCanal)}${channels.length ? hasMore && html`<p class="meta">Há mais bairros. Busque o seu pelo nome.</p>` : html`<p class="meta">${nothing}</p>`}`,
+  );
 }
 
 function linhaCanal({ chave, nome, detalhe, aoVivo, falante, ouvintes, dono }: RadioCanal): Markup {

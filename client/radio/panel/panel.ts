@@ -114,19 +114,21 @@ export function wireModeration() {
       estado.sala?.silenciados.includes(listener.sub)
         ? { id: 'liberar', rotulo: 'Liberar voz', desc: 'Volta a poder falar neste canal.' }
         : { id: 'silenciar', rotulo: 'Silenciar', desc: 'Continua ouvindo, mas não fala neste canal.' },
-      { id: 'bloquear', rotulo: 'Bloquear', desc: 'Sai do canal e não entra mais.', perigo: true },
+      { id: 'bloquear', rotulo: 'Bloquear', desc: isRoom() ? 'Sai da sala e não entra mais.' : 'Sai do canal por um dia.', perigo: true },
     ]);
     if (choice === 'bloquear' && !(await confirmBlock(listener))) return;
     if (choice) await moderar(choice as 'liberar' | 'silenciar' | 'bloquear', listener.sub);
   });
 }
 
-/** It stands right below "Silenciar", and only a room's next invitation takes it back. */
+const isRoom = () => estado.canal?.startsWith('sala:');
+
+/** It stands right below "Silenciar", and nobody can take it back but by a room's next invitation. */
 const confirmBlock = ({ nome }: Ouvinte) =>
   confirmarAcao(`Bloquear ${nome || 'esta pessoa'}?`, 'Bloquear', {
-    desc: estado.canal?.startsWith('sala:')
+    desc: isRoom()
       ? 'Sai da sala, e só volta com um convite novo. Os links de convite que você já mandou deixam de valer.'
-      : 'Sai do canal e não entra mais. Não dá para desfazer.',
+      : 'Sai do canal e só pode voltar amanhã, a esta hora. Não dá para desfazer.',
   });
 
 /** Counts the running turn: how long it has lasted, and what is left of the member's own. */
