@@ -1,4 +1,5 @@
 import type { Page, Route } from '@playwright/test';
+import { DAY_MS } from '../../common/time';
 import { type Account, expect, type Person, test } from '../support/fixtures';
 import { seededRandom } from '../support/random';
 
@@ -427,6 +428,7 @@ test('nobody reads or writes where they may not', async ({ someone, guest }) => 
 
 test('whoever lets few people begin is written to only by those whom they answered, or with whom there is something to arrange', async ({
   account,
+  changeTown,
 }) => {
   const [rita, silent, known, buyer] = [await account('Rita'), await account('Otto'), await account('Caio'), await account('Davi')];
   const post = async ({ context }: Account, path: string, data: object = {}) => {
@@ -447,7 +449,9 @@ test('whoever lets few people begin is written to only by those whom they answer
   const order = await post(buyer, `market/${id}/comprar`);
   expect(await write(buyer)).toBe(200);
   await post(buyer, `market/pedidos/${order.id}/cancelar`);
-  expect(await write(buyer), 'after a purchase that came to nothing').toBe(403);
+  expect(await write(buyer), 'who has cancelled may have been paid').toBe(200);
+  await changeTown(`UPDATE orders SET updated_at = ${Date.now() - 8 * DAY_MS}`);
+  expect(await write(buyer), 'a week later').toBe(403);
 });
 
 test('whoever comes from a listing finds the first words written', async ({ someone }) => {

@@ -140,7 +140,7 @@ function deal(item: MarketItem) {
   const talk = (look: string, label = 'Conversar') =>
     html`<button class="${look}" data-do="talk">${icon('message-circle')}${label}</button>`;
   if (closed) return talk('btn', 'Ver conversa');
-  if (status === 'vendido') return html`<button class="btn" disabled>Item Vendido</button>`;
+  if (status === 'vendido' && !compra) return html`<button class="btn" disabled>Item Vendido</button>`;
   const whatsApp = linkWhatsApp(contact, `Olá! Vi seu anúncio "${title}" na Voralê e tenho interesse: ${listingUrl(item)}`);
   const phone = linkTelefone(contact);
   const ride = rideAddress(pickup_address, { cidade: city === 'todas' ? '' : city, rotulo: title });

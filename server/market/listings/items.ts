@@ -1,7 +1,8 @@
-import { and, eq, inArray, ne, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, ne, or, sql } from 'drizzle-orm';
 import type { MarketCard } from '../../../client/feed/records';
 import type { MarketItem } from '../../../client/market/records';
 import { hasPaidBadge } from '../../accounts/badges';
+import { KEPT_MS } from '../../accounts/deals';
 import { countedRatings } from '../../accounts/ratings';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -86,10 +87,11 @@ function favouritesOf(viewer: Account, rows: Listing[]) {
   return new Set(found.map((row) => row.listing_id));
 }
 
-/** Which of these listings somebody has bought, or is about to. */
+/** Which of these listings somebody has bought, or is about to. After a cancellation the seller may still have their money. */
 function boughtBy(viewer: Account, rows: Listing[]) {
   const ids = rows.map(({ id }) => id);
-  const isPurchase = and(eq(orders.buyer_sub, viewer.id), inArray(orders.market_id, ids), ne(orders.status, 'cancelado'));
+  const isRecent = or(ne(orders.status, 'cancelado'), gt(orders.updated_at, Date.now() - KEPT_MS));
+  const isPurchase = and(eq(orders.buyer_sub, viewer.id), inArray(orders.market_id, ids), isRecent);
   return new Set(
     db
       .select({ id: orders.market_id })

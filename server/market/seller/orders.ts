@@ -28,13 +28,13 @@ import { type Listing, listings, type Order, orders } from '../schema';
 export const OPEN_STATUSES: Order['status'][] = ['pendente', 'confirmado'];
 const MAX_CLOSED_LISTED = 20;
 
-/** What was sold may turn out to be broken. */
+/** What was sold may turn out to be broken, and who has cancelled may have the other one's money. */
 const COMPLAINT_MS = 7 * DAY_MS;
 
 registerDeal({
   table: orders,
   between: (buyer, seller) => sql`
-    select d.created_at as began, iif(d.status in ${OPEN_STATUSES}, null, d.updated_at) as ended, d.status = 'cancelado' as failed,
+    select d.created_at as began, iif(d.status in ${OPEN_STATUSES}, null, d.updated_at) as ended, 0 as failed,
       d.buyer_then as one_then, d.seller_then as other_then
     from ${orders} d where d.buyer_sub = ${buyer} and +d.seller_sub = ${seller}`,
   writableMs: COMPLAINT_MS,
