@@ -1,7 +1,9 @@
 import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { TicketPage, TicketToken } from '../../../client/local/tickets/records';
+import { formatBrazilianTime } from '../../../common/dates';
 import { eventEnd } from '../../../common/events';
+import { quoted } from '../../../common/text';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { getAccount, getOfficialAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
@@ -19,7 +21,7 @@ import { notices } from '../../notices/schema';
 import { codeWords } from '../../notices/words';
 import { endOfEvent, events } from '../schema';
 import { tokenAt } from './code';
-import { tickets } from './schema';
+import { formerTicketCodes, tickets } from './schema';
 
 registerDeal({
   table: tickets,
@@ -30,16 +32,37 @@ registerDeal({
 
 export const ticketAddress = (code: string) => `${settings.address}/ingresso/${code}`;
 
+/** When the ticket that had this code was handed on, and by whom. */
+export const handedOn = (code: string) =>
+  db
+    .select({ at: formerTicketCodes.created_at, title: events.title, username: accounts.username, name: accounts.name })
+    .from(formerTicketCodes)
+    .innerJoin(tickets, eq(tickets.id, formerTicketCodes.ticket_id))
+    .innerJoin(events, eq(events.id, tickets.event_id))
+    .leftJoin(accounts, eq(accounts.id, events.author_sub))
+    .where(eq(formerTicketCodes.code, code))
+    .get();
+
+function missingTicket(code: string) {
+  const former = handedOn(code);
+  if (!former) return new Refusal(404, 'Este ingresso não existe. Confira o código com quem organiza o evento.');
+  const { at, title, username, name } = former;
+  const who = username ? `${quoted(name ?? '', 60)} (@${username})` : 'Quem organiza';
+  const what = `passou este ingresso de ${quoted(title, 90)} para uma conta da Voralê em ${formatBrazilianTime(at)}`;
+  return new Refusal(410, `${who} ${what}. O link novo está nas notificações dessa conta.`);
+}
+
 /** The ticket that the path names, with its event and, unless their account is gone, its organiser. Knowing the code is enough to see it. */
 export function ticketOr404(c: Context) {
+  const code = (c.req.param('code') ?? '').toUpperCase();
   const found = db
     .select({ ticket: tickets, event: events, organizer: { username: accounts.username, name: accounts.name } })
     .from(tickets)
     .innerJoin(events, eq(events.id, tickets.event_id))
     .leftJoin(accounts, eq(accounts.id, events.author_sub))
-    .where(eq(tickets.code, (c.req.param('code') ?? '').toUpperCase()))
+    .where(eq(tickets.code, code))
     .get();
-  if (!found) throw new Refusal(404, 'Este ingresso não existe. Confira o código com quem organiza o evento.');
+  if (!found) throw missingTicket(code);
   return found;
 }
 

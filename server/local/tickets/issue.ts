@@ -23,7 +23,7 @@ import type { EventRow } from '../schema';
 import { ticketAddress, ticketOr404 } from './holder';
 import { stillCounts } from './numbers';
 import { created, eventWords, ownEvent } from './organizer';
-import { newTicketCode, type Ticket, tickets, ticketTiers } from './schema';
+import { formerTicketCodes, newTicketCode, type Ticket, tickets, ticketTiers } from './schema';
 
 /** Cancelled ones count, too: the lists and numbers of an event have an end. */
 const MAX_TICKETS = 10_000;
@@ -101,6 +101,7 @@ const invalidate = (c: Context, notice: NoticeKind, change: Pick<Ticket, 'status
 /** Moves a ticket into another account. It gets a new code: whoever knew the old one could come in before the new holder. */
 function handOn(ticket: Ticket, event: EventRow, organizer: Account, holder: Account) {
   const code = newTicketCode();
+  db.insert(formerTicketCodes).values({ code: ticket.code, ticket_id: ticket.id }).run();
   db.update(tickets).set({ holder_sub: holder.id, code, secret: randomToken() }).where(eq(tickets.id, ticket.id)).run();
   const about = { entity: 'event', entity_id: event.id, text: eventWords(event), quote: event.title } as const;
   keepWrittenBetween(ticket.holder_sub, organizer.id); // who may have paid for it

@@ -1,6 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Admission } from '../../../client/local/tickets/records';
+import { formatBrazilianTime } from '../../../common/dates';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody } from '../../accounts/access';
 import { db } from '../../core/db';
@@ -14,6 +15,7 @@ import { media } from '../../media/schema';
 import { countsAsUse } from '../../media/unused';
 import { type EventRow, events } from '../schema';
 import { wasShownAt } from './code';
+import { handedOn } from './holder';
 import { type DoorRead, doorReads, doorStaff, type Ticket, tickets } from './schema';
 
 /** A door reads one ticket after the other; only a device that has gone wrong comes near this. */
@@ -116,6 +118,8 @@ const admission = ({ buyer_name, tier, code, seats }: Ticket, seat: number, repl
 
 function refusalFor(result: DoorRead['result'], event: EventRow, ticket: Ticket | undefined, code: string) {
   const who = { buyer_name: ticket?.buyer_name, tier: ticket?.tier, code: ticket?.code ?? code };
+  const former = result === 'unknown' && handedOn(code);
+  if (former) return new Refusal(404, `Quem organiza passou este ingresso para outra conta em ${formatBrazilianTime(former.at)}.`, who);
   if (result === 'unknown') return new Refusal(404, 'Nenhum ingresso deste evento tem esse código.', who);
   if (result === 'used') return new Refusal(409, 'Este ingresso já foi usado.', who);
   if (result === 'early') return new Refusal(400, 'A entrada deste evento ainda não começou.', { ...who, janela: 'cedo' });

@@ -55,6 +55,20 @@ export const tickets = sqliteTable(
 
 export type Ticket = typeof tickets.$inferSelect;
 
+/** The codes that tickets had before they were handed on: else whoever has paid for one would look like a forger. */
+export const formerTicketCodes = sqliteTable(
+  'former_ticket_codes',
+  {
+    code: text().primaryKey(),
+    ticket_id: integer()
+      .notNull()
+      .references(() => tickets.id, { onDelete: 'cascade' }),
+    /** When it was handed on. */
+    created_at: createdAt(),
+  },
+  (t) => [index('former_ticket_codes_ticket').on(t.ticket_id)],
+);
+
 /** People who let others in, each with a link of their own. */
 export const doorStaff = sqliteTable(
   'door_staff',
