@@ -1,4 +1,4 @@
-import { and, desc, eq, or, type SQL, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, or, type SQL, sql } from 'drizzle-orm';
 import type { ContaStaff, ListaContas } from '../../../client/admin/users/records';
 import { PRO_CAT_LABEL } from '../../../common/professionals';
 import { phoneDigits } from '../../accounts/accounts';
@@ -13,6 +13,9 @@ import { contains } from '../../core/search';
 import { deletedPosts, postReports, posts } from '../../feed/schema';
 import { debateReports, debates } from '../../flash/debates/schema';
 import { professionals } from '../../local/schema';
+import { deliveries } from '../../trazi/orders/schema';
+import { rides } from '../../trazi/rides/schema';
+import { partnerStores } from '../../trazi/stores/schema';
 import { anyOf, countUses, hasUsed } from './tools';
 
 /** What the list shows at most: further people are found by the search and the filters. */
@@ -52,7 +55,19 @@ const orders: Record<string, SQL> = {
 
 const chosen = <T>(choices: Record<string, T>, name = '') => (Object.hasOwn(choices, name) ? choices[name] : undefined);
 
-/** By name, handle, e-mail, phone, city or id. A whole handle with its "@" means one account, which may not get lost among the others. */
+/** Whose order or ride has this code: whoever asks for help has nothing else at hand. */
+function peopleOf(code: string) {
+  const order = db
+    .select({ client: deliveries.client_sub, courier: deliveries.courier_sub, store: partnerStores.owner_sub })
+    .from(deliveries)
+    .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
+    .where(eq(deliveries.code, code))
+    .get();
+  const ride = db.select({ client: rides.client_sub, driver: rides.driver_sub }).from(rides).where(eq(rides.code, code)).get();
+  return [...Object.values(order ?? {}), ...Object.values(ride ?? {})].filter((sub) => sub !== null);
+}
+
+/** By name, handle, e-mail, phone, city, id or the code of an order or a ride. A whole handle with its "@" means one account, which may not get lost among the others. */
 function matches(typed: string) {
   const meant = typed.startsWith('@') ? findByHandle(typed) : undefined;
   if (meant) return eq(accounts.id, meant.id);
@@ -64,6 +79,7 @@ function matches(typed: string) {
     digits.length > 3 && /^[\d\s()+.-]+$/.test(typed) ? contains(accounts.phone_key, digits) : undefined,
     city && eq(accounts.city, city.slug),
     eq(accounts.id, typed),
+    inArray(accounts.id, peopleOf(typed.replace(/^#/, '').toUpperCase())),
   );
 }
 

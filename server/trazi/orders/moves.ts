@@ -21,7 +21,7 @@ const MOVES = {
   confirm: { by: 'cliente', from: ['entregue'], to: 'confirmado' },
   cancel: { by: 'cliente', from: ['novo', 'aceito', 'preparando'], to: 'cancelado' },
   /** Whoever has to make the next step never did. */
-  expire: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho', 'saiu'], to: 'cancelado' },
+  expire: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho'], to: 'cancelado' },
   /** The customer cannot confirm, or forgot to. */
   settle: { by: 'central', from: ['entregue'], to: 'confirmado' },
   /** The courier is gone before the store gave them anything: somebody else can go. */
