@@ -143,6 +143,10 @@ export interface TraziRide {
   };
   noShow?: { motoristaEm: number };
   rating?: number;
+  /** Whether it can be rated, as also one that the driver has cancelled on the way. */
+  avaliavel?: boolean;
+  /** It ended a moment ago: passenger and driver may ask each other for what was left in the car. */
+  conversa?: boolean;
   timeline: { rotulo: string; em: number }[];
   distanceKm: number;
   em: number;
@@ -165,6 +169,7 @@ export interface TraziRideItem {
   driver?: { name: string; plate: string };
   /** Neither side has said that the driver has the money. */
   aPagar?: boolean;
+  conversa?: boolean;
 }
 
 /** A ride as whoever got its link sees it: no code to board, no fare, no accounts. */
@@ -368,6 +373,7 @@ export interface TraziCarteira {
     para: string;
     clientPaidAt?: number;
     driverReceivedAt?: number;
+    conversa?: boolean;
   }[];
 }
 

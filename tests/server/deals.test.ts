@@ -179,3 +179,37 @@ test('whoever has blocked a buyer reaches her neither by a new name nor by a new
   const replies = ['conversations', `market/loja/${rui.user.sub}`, 'market/minha-loja'].map((path) => read(ana, path));
   expect(JSON.stringify(await Promise.all(replies))).not.toMatch(/caloteira|me deve/);
 });
+
+test('whoever has paid keeps the number, the report and their stars when the other one marks as sold, cancels and deletes', async ({
+  account,
+  resident,
+  staff,
+}) => {
+  const [ana, rui, driver, admin] = [await account('Ana'), await account('Rui'), await resident('motorista'), await staff('admin')];
+  const { id } = await send(rui, 'market', PHONE);
+  const order = await send(ana, `market/${id}/comprar`);
+  const { posts } = await read(ana, 'feed');
+  const post = posts.find(({ market }: { market?: { id: number } }) => market?.id === id);
+  await send(ana, `posts/${post.id}/report`, { reason: 'golpe' });
+  await send(rui, `market/${id}/vendido`);
+  await send(rui, `market/pedidos/${order.id}/cancelar`);
+  expect((await read(ana, `market/${id}`)).item.contact).toBe(PHONE.contact);
+  const remove = async (path: string) => (await rui.context.request.delete(`/api/${path}`)).status();
+  expect([await remove(`market/${id}`), await remove(`posts/${post.id}`)], 'the report would go, too').toEqual([409, 409]);
+  const { reports } = await read(admin, 'admin/reports');
+  await send(admin, `admin/reports/${reports[0].id}/resolve`, { action: 'dismiss' });
+  expect(await remove(`market/${id}`)).toBe(200);
+
+  const ride = await askForRide(ana.context.request);
+  const wheel = atTheWheel(driver.context.request, ride);
+  for (const step of [wheel.accept, wheel.arrive, wheel.start]) await step();
+  const { compartilhamento } = await send(ana, `trazi/rides/${ride.code}/share`);
+  await send(driver, `trazi/rides/${ride.code}/cancel`, { motivo: 'cancelada pelo motorista' });
+  await send(ana, `trazi/rides/${ride.code}/rate`, { nota: 1 });
+  await send(ana, `trazi/rides/${ride.code}/chat`);
+  const followed = await read(ana, `trazi/share/${compartilhamento.url.split('/').pop()}`);
+  expect(followed.error, 'to whoever waits at home').toMatch(/cancelou a corrida no caminho/);
+  expect((await read(admin, `admin/users?q=${ride.code}`)).users.map(({ sub }: { sub: string }) => sub).sort()).toEqual(
+    [ana.user.sub, driver.user.sub].sort(),
+  );
+});

@@ -4,7 +4,7 @@ import { MINUTE_MS } from '../../../common/time';
 import { must } from '../../shell/dom/query';
 import { serverNow } from '../../shell/net/clock';
 import { poll } from '../../shell/net/poll';
-import { get, statusOf } from '../../shell/request';
+import { get, statusOf, wasAnswered } from '../../shell/request';
 import type { CorridaCompartilhada, StatusCorrida } from '../records';
 import { desenhar, removerMapa } from './map';
 import './shared-ride.css';
@@ -47,7 +47,10 @@ async function consultar() {
     pintar(ride);
   } catch (error) {
     const status = statusOf(error);
-    if (status === 410) return end('encerrada', 'Encerrado');
+    if (status === 410) {
+      if (wasAnswered(error) && error.data?.noCaminho) write('encerrada-texto', error.message);
+      return end('encerrada', 'Encerrado');
+    }
     if (status === 404 || status === 400) return end('invalida', 'Indisponível');
     if (++failures <= 1) return;
     write('detalhe', 'Sem conexão agora. Tentando de novo…');

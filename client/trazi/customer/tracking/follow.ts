@@ -99,8 +99,8 @@ function settle(ride: TraziRide) {
 }
 
 /** Nothing is left to do about a ride. */
-function isSettled({ statusInterno, pagamento, rating, timeline }: TraziRide) {
-  if (statusInterno !== 'concluida') return statusInterno === 'cancelada';
+function isSettled({ statusInterno, avaliavel, pagamento, rating, timeline }: TraziRide) {
+  if (!avaliavel) return isFinal(statusInterno);
   const isPaid = !pagamento || !!pagamento.clientPaidAt;
   return isPaid && (!!rating || serverNow() - (timeline?.at(-1)?.em ?? 0) > RATING_MS);
 }

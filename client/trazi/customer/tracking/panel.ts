@@ -59,7 +59,7 @@ export function traziTrackRender(ride: TraziRide) {
     'track-agendada-oferta': status === 'agendada',
     'track-fare': ride.price > 0 && hasPins(ride),
     'track-fare-desloc': ride.pickupCents > 0,
-    'track-btn-msg': isReachable,
+    'track-btn-msg': isReachable || !!ride.conversa,
     'track-btn-call': isReachable,
     'track-btn-no-show': (status === 'aceita' || status === 'chegou') && isLate,
     'track-btn-cancel': mayLeave,
@@ -73,7 +73,7 @@ export function traziTrackRender(ride: TraziRide) {
   drawPin(ride, status);
   drawShare(ride, status);
   drawPayment(ride);
-  drawRating(ride, status);
+  drawRating(ride);
   drawStatusNote(noteOf(ride, status), status);
   window.traziRenderTimeline?.(ride);
   drawBadge(ride, look.badge);
@@ -140,8 +140,8 @@ function drawPin({ pin, motoristaFora }: TraziRide, status: StatusCorrida) {
   show({ 'track-pin': !!digits && (status === 'aceita' || status === 'chegou') && !motoristaFora });
 }
 
-function drawRating({ rating = 0 }: TraziRide, status: StatusCorrida) {
-  show({ 'track-rate': status === 'concluida' });
+function drawRating({ rating = 0, avaliavel }: TraziRide) {
+  show({ 'track-rate': !!avaliavel });
   write({ 'track-rate-label': rating ? `Sua nota: ${rating} de 5` : 'Como foi a corrida?' });
   for (const star of part('track-rate-stars').querySelectorAll('button')) {
     star.classList.toggle('on', Number(star.dataset.nota) <= rating);
@@ -155,9 +155,11 @@ function noteOf(ride: TraziRide, status: StatusCorrida): Note | undefined {
   const notes: Partial<Record<StatusCorrida, Note>> = {
     concluida: { text: `Corrida concluída · ${traziDinheiro(ride.price)}. Obrigado por ir com o Trazi!`, tone: 'ok' },
     cancelada: {
-      text: hasPins(ride)
-        ? 'Nenhum valor foi cobrado por esta corrida.'
-        : 'Nenhum valor foi cobrado. Esta corrida ficou sem os dois pinos confirmados, então o valor e o trajeto não valem como referência.',
+      text: ride.avaliavel
+        ? 'O motorista cancelou a corrida no caminho. Conte como foi: a sua nota vale como a de qualquer viagem.'
+        : hasPins(ride)
+          ? 'Nenhum valor foi cobrado por esta corrida.'
+          : 'Nenhum valor foi cobrado. Esta corrida ficou sem os dois pinos confirmados, então o valor e o trajeto não valem como referência.',
     },
     agendada: { text: 'Reserva confirmada. A oferta sai para os motoristas 30 min antes do horário escolhido.' },
     procurando: { text: 'Assim que um motorista aceitar, você vê aqui o nome, a placa e o contato dele.' },

@@ -13,6 +13,7 @@ import { ridePath } from '../../paths';
 import type { TraziCarteira } from '../../records';
 import { drawCard } from '../card';
 import { showCount } from '../frame';
+import { abrirChatTrazi } from '../talk';
 import { view } from './view';
 
 const MAX_SHOWN = 8;
@@ -69,7 +70,7 @@ export function montarCarteira(wallet: TraziCarteira) {
       <p class="meta">${corridas} ${corridas === 1 ? 'corrida' : 'corridas'} · bruto ${formatCents(brutoCents)}${aConfirmarCents > 0 && ` · ${formatCents(aConfirmarCents)} a confirmar`}</p>
       ${
         pagamentos.length
-          ? html`<ul class="payments">${pagamentos.slice(0, MAX_SHOWN).map(payment)}</ul>`
+          ? html`<ul class="payments">${pagamentos.filter(({ conversa }, i) => i < MAX_SHOWN || conversa).map(payment)}</ul>`
           : html`<p class="waiting">Nenhuma corrida concluída nesta semana.</p>`
       }
       <details data-fold="pix ${pix.configurado}" ${!pix.configurado && html`open`}>
@@ -89,13 +90,14 @@ export function montarCarteira(wallet: TraziCarteira) {
   );
 }
 
-const payment = ({ code, netCents, em, de, para, clientPaidAt, driverReceivedAt }: TraziCarteira['pagamentos'][number]) => html`
+const payment = ({ code, netCents, em, de, para, clientPaidAt, driverReceivedAt, conversa }: TraziCarteira['pagamentos'][number]) => html`
   <li>
     <p class="grow">
       <span class="name">${formatCents(netCents)} <small>${code}</small></span>
       <span class="meta cut">${formatBrazilianDay(em)} · ${de || 'Origem'} → ${para || 'Destino'}</span>
       <span class="meta ${driverReceivedAt ? 'ok' : clientPaidAt ? 'warn' : ''}">${driverReceivedAt ? 'recebido' : clientPaidAt ? 'cliente pagou · confirme' : 'aguardando Pix'}</span>
     </p>
+    ${conversa && html`<button class="icon-btn" data-conversa="${code}" aria-label="Falar com o passageiro da corrida ${code}" title="Algo ficou no carro?">${icon('message-circle')}</button>`}
     ${driverReceivedAt ? html`<span class="ok" aria-hidden="true">✓</span>` : html`<button class="btn quiet small" data-recebi="${code}">Recebi</button>`}
   </li>`;
 
@@ -129,8 +131,10 @@ async function confirmReceived(code: string) {
 }
 
 box.addEventListener('click', ({ target }) => {
-  const button = (target as Element).closest<HTMLButtonElement>('[data-recebi]');
+  const button = (target as Element).closest<HTMLButtonElement>('[data-recebi], [data-conversa]');
   if (!button) return;
+  const { conversa } = button.dataset;
+  if (conversa) return void withBusyButton(button, () => abrirChatTrazi(ridePath(conversa, 'chat')));
   const confirm = () => confirmReceived(button.dataset.recebi ?? '');
   void withBusyButton(button, confirm, (error) => showError(error, 'Não foi possível confirmar o recebimento.'));
 });

@@ -79,14 +79,14 @@ const orderRow = ({ code, loja, em, endereco, statusInterno, total }: TraziOrder
     <b>${traziDinheiro(total)}</b>
   </button>`;
 
-const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, preco, veiculo, aPagar }: TraziRideItem) => html`
+const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, preco, veiculo, aPagar, conversa }: TraziRideItem) => html`
   <div class="row">
     <span class="avatar thing">${icon(veiculo === 'moto' ? 'motorbike' : 'car')}</span>
     <span class="grow">
       <span class="name"><bdi>${de || 'Origem'}</bdi> → <bdi>${para || 'Destino'}</bdi></span><span class="meta">${joined(traziQuandoCurto(em), motorista, rating && `★ ${rating}`)}</span><span class="state ${status}">${statusLabel || status}</span>
       <span class="actions">
         ${aPagar && html`<a class="btn small" href="/corrida?corrida=${code}">Pagar</a>`}
-        ${!isRideOver(status) && html`<a class="btn quiet small" href="/corrida?corrida=${code}">Ver corrida</a>`}
+        ${(!isRideOver(status) || (conversa && !aPagar)) && html`<a class="btn quiet small" href="/corrida?corrida=${code}">Ver corrida</a>`}
         ${status === 'concluida' && html`<button class="btn quiet small" data-recibo="${code}">🧾 Recibo</button>`}
       </span>
     </span>
