@@ -84,7 +84,10 @@ function proposalCard({
         status === 'recusada'
           ? html`<p class="meta">Não escolhida</p>`
           : status === 'aceita'
-            ? (proSub || conversationId) && html`<button class="btn quiet small" data-open="${id}">Abrir Devu Vave</button>`
+            ? html`<div class="buttons">
+                ${(proSub || conversationId) && html`<button class="btn quiet small" data-open="${id}">Abrir Devu Vave</button>`}
+                ${proSub && html`<a class="btn quiet small" href="/loja/${encodeURIComponent(proSub)}">Avaliar</a>`}
+              </div>`
             : html`<button class="btn small" data-accept="${id}">Aceitar e conversar</button>`
       }
     </div>`;

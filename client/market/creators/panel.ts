@@ -119,7 +119,8 @@ function hireMade(hire: HireMade) {
       }
       ${status === 'publicada' && publicadoId && html`<a class="btn quiet small" href="/?post=${publicadoId}">Ver no feed</a>`}
       ${(status === 'aceita' || status === 'publicada') && answer(id, 'concluida', 'Recebi o vídeo')}
-      ${criador.sub && chat(criador.sub)}`,
+      ${criador.sub && chat(criador.sub)}
+      ${criador.sub && status !== 'aguardando' && status !== 'recusada' && html`<a class="btn quiet small" href="/loja/${encodeURIComponent(criador.sub)}">Avaliar</a>`}`,
   );
 }
 
