@@ -1,4 +1,5 @@
 import { citiesLoaded } from '../shell/city';
+import { $ } from '../shell/dom/query';
 import type { Feature } from '../shell/feature';
 import { type Route, runIsolated } from '../shell/router';
 import { showFeed } from './list';
@@ -10,7 +11,8 @@ async function showPlaza(route: Route) {
   const list = showFeed();
   keepPlace(route);
   const postId = Number(route.query.get('post'));
-  if (postId) runIsolated(async () => (await import('./share/linked-post')).abrirPostDoLink(postId, list, route));
+  const isOld = route.following && !!$(`#feed [data-post-id="${postId}"]`);
+  if (postId) runIsolated(async () => (await import('./share/linked-post')).abrirPostDoLink(postId, list, route, isOld));
   await list;
 }
 

@@ -18,6 +18,8 @@ export interface Route {
   signal: AbortSignal;
   /** Reached by going back or forward. */
   returning: boolean;
+  /** Reached from a page that was open already: its lists may be older than what the address is about. */
+  following: boolean;
 }
 
 /** One view of the page: its addresses, its section and what opens it. */
@@ -125,7 +127,7 @@ export async function navigateTo(address: string, push = true): Promise<void> {
   const arrival = new AbortController();
   showPlaceholder(must(`#${sectionId(view)}`), view.title, AbortSignal.any([signal, arrival.signal]));
   try {
-    await view.open({ path: url.pathname, query: url.searchParams, params, signal, returning: arrives && !push });
+    await view.open({ path: url.pathname, query: url.searchParams, params, signal, returning: arrives && !push, following: push });
   } catch (error) {
     if (!signal.aborted && !isAbort(error)) showFailure(view, error);
     return;

@@ -28,9 +28,11 @@ test('the bell lists what others did, and forgets it only once it was shown', as
   await expect(panel(ana).getByRole('link', { name: /^Nova: Beto comentou no seu post.*“Bom dia!”/ })).toBeVisible();
   await expect(bell(ana).locator('#notif-badge')).toBeHidden();
 
+  await comment(beto, post, 'De novo');
   await panel(ana).getByRole('link', { name: 'Beto comentou' }).click();
   await expect(panel(ana)).toBeHidden();
   await expect(ana.page).toHaveURL(`/?post=${post}`);
+  await expect(ana.page.locator(`#feed [data-post-id="${post}"] [data-do="comment"]`), 'also what came since').toHaveText(/2$/);
 });
 
 test('switched-off notices are not listed, and only the refused switch is rolled back', async ({ someone }) => {

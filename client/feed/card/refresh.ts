@@ -7,8 +7,8 @@ import { cardsOf } from './counts';
 import { bindPolls } from './poll';
 
 /** Draws the cards of a post anew from the server. */
-export async function refreshPost(id: number) {
-  const { post } = await get<{ post: Post }>(`/api/posts/${id}`);
+export async function refreshPost(id: number, options?: Parameters<typeof get>[1]) {
+  const { post } = await get<{ post: Post }>(`/api/posts/${id}`, options);
   guardarPostNaMemoria(post);
   for (const card of cardsOf(id)) replaceCard(card, post);
 }

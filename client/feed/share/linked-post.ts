@@ -7,19 +7,24 @@ import { avisoRapido } from '../../shell/toast';
 import { renderPost } from '../card';
 import { highlight } from '../card/highlight';
 import { bindPolls } from '../card/poll';
+import { refreshPost } from '../card/refresh';
 import { registrarVisualizacao } from '../card/views';
 import type { Post } from '../records';
 
-/** How long the post waits for the first page, which it may be part of. */
-const FIRST_PAGE_WAIT_MS = 4500;
+/** How long the post waits for the first page, which it may be part of, or for what is new about it. */
+const WAIT_MS = 4500;
 
 const list = must('#feed');
 const cardOf = (id: number) => $(`[data-post-id="${id}"]`, list);
 
-/** Shows the post that the feed's address names: on its card, or first in the list when it is not among the first posts. */
-export async function abrirPostDoLink(id: number, firstPage: Promise<unknown>, { signal, returning }: Route) {
+/**
+ * Shows the post that the feed's address names: on its card, or first in the list when it is not among the first posts. An old
+ * card lacks what a notice has called somebody for, such as the first comment.
+ */
+export async function abrirPostDoLink(id: number, firstPage: Promise<unknown>, { signal, returning }: Route, isOld = false) {
   if (returning && cardOf(id)) return; // whoever comes back to this address wants their old place
-  await Promise.race([firstPage, wait(FIRST_PAGE_WAIT_MS)]);
+  if (isOld) await refreshPost(id, { signal, timeoutMs: WAIT_MS }).catch(() => {});
+  await Promise.race([firstPage, wait(WAIT_MS)]);
   const card = cardOf(id) ?? (await fetchCard(id, signal));
   if (!card || signal.aborted) return;
   $(`[data-emptied="${id}"]`, list)?.remove(); // its place far down the list
