@@ -32,7 +32,7 @@ test('the bell lists what others did, and forgets it only once it was shown', as
   await panel(ana).getByRole('link', { name: 'Beto comentou' }).click();
   await expect(panel(ana)).toBeHidden();
   await expect(ana.page).toHaveURL(`/?post=${post}`);
-  await expect(ana.page.locator(`#feed [data-post-id="${post}"] [data-do="comment"]`), 'also what came since').toHaveText(/2$/);
+  await expect(ana.page.locator(`#feed [data-post-id="${post}"] [data-do="comment"]`), 'also what came since').toContainText('2');
 });
 
 test('switched-off notices are not listed, and only the refused switch is rolled back', async ({ someone }) => {

@@ -19,9 +19,7 @@ test('a feature comes once, when it is wanted, and a failed load is tried again'
   const ran = () => page.evaluate('window.ran');
   await page.route(/\/(radio|trazi|voice|constructor)\.js/, (route) => {
     asked.push(route.request().url().replace(/^.*\//, ''));
-    return asked.length === 1
-      ? route.abort()
-      : route.fulfill({ contentType: 'text/javascript', body: 'window.ran = (window.ran ?? 0) + 1' });
+    return asked.length < 3 ? route.abort() : route.fulfill({ contentType: 'text/javascript', body: 'window.ran = (window.ran ?? 0) + 1' });
   });
   await page.route('**/leaflet.js*', (route) => route.abort());
   await page.goto('/eventos');
@@ -32,10 +30,13 @@ test('a feature comes once, when it is wanted, and a failed load is tried again'
   await addModules(page);
 
   expect(await Promise.all([load(page, 'radio'), load(page, 'radio')])).toEqual([false, false]);
-  expect(asked).toEqual(['radio.js?v=abc']);
+  expect(asked, 'at once under another address: the browser may have kept something else there').toEqual([
+    'radio.js?v=abc',
+    expect.stringMatching(/^radio\.js\?v=abc&again=/),
+  ]);
   expect(await Promise.all([load(page, 'radio'), load(page, 'radio')])).toEqual([true, true]);
   expect(await load(page, 'radio')).toBe(true);
-  expect(asked).toHaveLength(2);
+  expect(asked).toHaveLength(3);
   expect(await ran()).toBe(1);
 
   expect(await load(page, 'constructor')).toBe(false);

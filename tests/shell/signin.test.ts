@@ -148,6 +148,10 @@ test('a forgotten password is replaced through a link that works once', async ({
     await page.getByLabel('Repita a senha').fill(again);
     await page.getByRole('button', { name: 'Salvar senha' }).click();
   };
+  await save('123456');
+  await expect(page.getByRole('status')).toContainText('uma das primeiras que alguém tentaria');
+  await page.getByLabel('Senha nova').fill('maré');
+  await expect(page.getByRole('status')).toBeHidden();
   await save('maré alta', 'maré baixa');
   await expect(page.getByRole('status')).toHaveText('As duas senhas não são iguais.');
   await page.route('**/api/auth/reset', (route) => route.fetch().then(() => route.abort()), { times: 1 });

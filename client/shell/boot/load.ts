@@ -1,17 +1,14 @@
-const failures = new Map<string, number>();
-
 /**
- * Fetches a script of ours, with all that it imports, and runs it; once for each address. False when that failed. Some
- * browsers remember a failure by its address, so the next try has another one.
+ * Fetches a script of ours, with all that it imports, and runs it; once for each address. False when that failed. The second try has
+ * an address of its own: under the first one some browsers remember the failure, and any of them may have kept the script of a newer
+ * build that was taken back since.
  */
 export async function loadScript(address: string): Promise<boolean> {
-  const failed = failures.get(address);
   try {
-    await import(failed ? `${address}&again=${failed}` : address);
+    await import(address).catch(() => import(`${address}&again=${Date.now()}`));
     return true;
   } catch (error) {
     console.warn('[vorale]', error);
-    failures.set(address, (failed ?? 0) + 1);
     return false;
   }
 }
