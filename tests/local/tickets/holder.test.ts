@@ -117,10 +117,16 @@ test('the QR renews itself every minute, and at once when the phone comes out of
   expect(asked).toHaveLength(1);
   await page.clock.runFor(61_000);
   await expect.poll(() => asked.length).toBe(2);
-  const rotating = await qr.innerHTML();
+  const rotating = await qr.getAttribute('src');
   await page.context().setOffline(true);
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-  await expect.poll(() => qr.innerHTML(), 'without network it is the plain code').not.toBe(rotating);
+  await expect.poll(() => qr.getAttribute('src'), 'without network it is the plain code').not.toBe(rotating);
+  const plain = await qr.getAttribute('src');
+  await page.context().setOffline(false);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect.poll(() => qr.getAttribute('src')).not.toBe(plain);
+  await page.emulateMedia({ media: 'print' });
+  await expect(qr, 'paper does not renew itself').toHaveAttribute('src', String(plain));
 });
 
 test('after its first opening a ticket is there without network, and on a dead line; one that was never opened says so', async ({
