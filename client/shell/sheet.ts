@@ -23,8 +23,11 @@ export function showSheet(sheet: HTMLDialogElement) {
   sheet.addEventListener('close', closed, { once: true });
 }
 
+/** Whether somebody has opened something over the page. */
+export const isSheetOpen = () => !!document.querySelector(':modal, :popover-open:not(.toasts)');
+
 /** Whether somebody has opened something or is writing: nothing that they did not ask for may cover that. */
-export const isOccupied = () => !!document.querySelector(':modal, :popover-open:not(.toasts), :is(input, textarea):focus');
+export const isOccupied = () => isSheetOpen() || !!document.querySelector(':is(input, textarea):focus');
 
 /** Opens a sheet with a title and a close button, in place of the last one made here. It is removed once it has closed. */
 export function openSheet(title: string, content: Markup) {

@@ -88,6 +88,39 @@ test('a page that stays open finds a new build by itself, and waits while somebo
   stop();
 });
 
+test.describe('in the filled town', () => {
+  test.use({ demo: true });
+
+  test('a new build empties no cart', async ({ resident, town }) => {
+    const { url, deploy, stop } = await startDeploys(town.url);
+    const { page } = await resident('marina', { baseURL: url });
+    await page.clock.install();
+    await page.goto('/trazi');
+    await page.getByRole('button', { name: /Tempero da Nair/ }).click();
+    const build = page.locator('html');
+    const seeBuild = async () => {
+      const looked = page.waitForResponse(/_ver=/);
+      await page.clock.fastForward('15:00');
+      await (await looked).finished();
+    };
+    const add = page.getByRole('button', { name: /^Adicionar um/ }).first();
+    await expect(add).toBeVisible();
+    deploy();
+    await seeBuild();
+    await add.click(); // the menu that somebody reads is still there
+    await page.keyboard.press('Escape');
+    await seeBuild();
+    await page.getByRole('button', { name: /Continuar/ }).click();
+    await page.getByRole('button', { name: /^Tirar um/ }).click();
+    await page.keyboard.press('Escape');
+    const loaded = page.waitForEvent('load');
+    await page.clock.fastForward('15:00');
+    await loaded;
+    await expect(build).toHaveAttribute('data-build', 'newer');
+    stop();
+  });
+});
+
 test('a tab that reloaded for a new build on return is not reloaded again by the new worker', async ({ guest, town }) => {
   const { url, deploy, stop } = await startDeploys(town.url);
   const { page, context } = await guest({ baseURL: url, serviceWorkers: 'allow' });

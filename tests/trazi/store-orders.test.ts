@@ -145,6 +145,9 @@ test('an order whose answer hangs is known after 15 seconds, and is one order', 
   });
   await orderButton(page).click();
   await stored;
+  await page.keyboard.press('Escape');
+  await page.locator('[data-loja] > .open').last().click();
+  await expect(page.locator('.toast')).toContainText('Seu pedido ainda está sendo enviado.');
   await page.clock.runFor(15_000);
   await expect(page.getByRole('heading', { name: 'Avisando o comércio' })).toBeVisible();
   expect(await ownOrders(ana)).toHaveLength(1);

@@ -3,6 +3,7 @@ import { $, must } from '../dom/query';
 import { wait } from '../dom/timing';
 import { element, html } from '../html';
 import { poll } from '../net/poll';
+import { isSheetOpen } from '../sheet';
 import { showBar } from '../toast';
 import { fetchPreload, preloadPaths } from './preload';
 import { confirmReload } from './reload';
@@ -92,11 +93,14 @@ function loadBuild(newest: string) {
   location.reload();
 }
 
+/** Whether a reload that nobody asked for would take something from them: what is chosen in an open sheet is gone with it. */
+const isInUse = () => isSheetOpen() || !!reloadBlocker();
+
 /** Reloads once, as soon as nobody loses anything by it. */
 async function reloadForNewWorker() {
   if ((await hasUpdatedItself()) || reloading) return;
   reloading = true;
-  while (!accepted && reloadBlocker()) await wait(1000);
+  while (!accepted && isInUse()) await wait(1000);
   location.reload();
 }
 
@@ -106,7 +110,7 @@ function watchBuild() {
   async function checkBuild() {
     if (document.hidden || tabStorage.get(`vorale-build-${build}`) === 'reloaded') return;
     const newest = await newestBuild();
-    if (!newest || newest === build || reloading || reloadBlocker()) return; // the next check finds it again
+    if (!newest || newest === build || reloading || isInUse()) return; // the next check finds it again
     loadBuild(newest);
   }
   window.setTimeout(poll(checkBuild, { everyMs: BUILD_CHECK_MS, immediate: false }), FIRST_BUILD_CHECK_MS);

@@ -9,6 +9,7 @@ import { rememberPlace } from '../../../../shell/place';
 import { failureText, get, isOutdated, isUnauthorized, refusalText } from '../../../../shell/request';
 import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
+import { avisoRapido } from '../../../../shell/toast';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
 import { hideOnceEdited } from '../../../../shell/ui/form';
 import { icon } from '../../../../shell/ui/icon';
@@ -61,6 +62,8 @@ sheet.addEventListener('close', cancelQuote);
 export function traziSheetAbrir(lojaId: number) {
   const loja = traziHome.lojas.find(({ id }) => id === lojaId);
   if (!loja || isLeaving) return;
+  // There is one cart, and the one that is on its way comes back if the store refuses.
+  if (content.inert) return avisoRapido('Seu pedido ainda está sendo enviado. Espere um instante para abrir uma loja.');
   Object.assign(TRAZI_SHEET, { loja, veiculo: 'moto', cotacao: null, menu: [], itens: new Map() });
   drawHead(loja);
   scheduleField.value = '';
@@ -137,6 +140,7 @@ async function traziSheetPedir() {
   isLeaving = true;
   await place.goOn('/pedido', 'Seu pedido foi enviado.');
   isLeaving = false;
+  traziSheetAtualizarTotais();
 }
 
 /** A changed order would be a second one, cooked and to be paid like the first. */
