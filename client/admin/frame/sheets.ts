@@ -30,7 +30,7 @@ export const pedirValor = (title: string, value = '', desc = '', confirm = 'Conf
     html`
       ${desc && html`<p class="meta">${desc}</p>`}
       <p class="field"><input value="${value}" maxlength="500" aria-label="${title}" ${field}></p>
-      <div class="buttons"><button class="btn" value="sim">${confirm}</button><button class="btn quiet" value="">Cancelar</button></div>`,
+      <div class="buttons"><button class="btn" value="sim">${confirm}</button><button class="btn quiet" value="" formnovalidate>Cancelar</button></div>`,
   );
 
 export const confirmarAdmin = async (title: string, label: string, desc: string) =>
