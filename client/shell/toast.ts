@@ -1,4 +1,3 @@
-const BAR_GAP_PX = 8;
 const corner = document.createElement('div');
 corner.className = 'toasts';
 corner.popover = 'manual';
@@ -9,6 +8,12 @@ corner.append(toast);
 let hideTimer = 0;
 const bars = document.createElement('div');
 bars.className = 'toasts';
+/** Between the bars and the edge that they float above. */
+const BARS_MARGIN_PX = 12;
+// The page keeps that much room for them: see `--floor`.
+new ResizeObserver(() => {
+  document.body.style.setProperty('--bars', `${bars.offsetHeight && bars.offsetHeight + BARS_MARGIN_PX}px`);
+}).observe(bars);
 
 const MIN_SHOWN_MS = 1800;
 const MS_PER_LETTER = 60;
@@ -17,7 +22,6 @@ const MS_PER_LETTER = 60;
 export function avisoRapido(text: string, durationMs = Math.max(MIN_SHOWN_MS, text.length * MS_PER_LETTER)) {
   if (!corner.isConnected) document.body.append(corner);
   corner.hidePopover();
-  corner.style.setProperty('--bars', `${bars.offsetHeight && bars.offsetHeight + BAR_GAP_PX}px`); // above them, so that their buttons stay free
   corner.showPopover();
   toast.textContent = text;
   const dialog = topDialog(); // it keeps screen readers from what lies outside it
