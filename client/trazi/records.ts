@@ -356,6 +356,8 @@ export interface CorridaAtual extends CorridaOferecida {
   passageiroFora: boolean;
   /** The driver had blocked the passenger, and reads only now whose ride it is. */
   passageiroBloqueado: boolean;
+  /** Whether they may let it go for that, without a point. */
+  cancelaSemPonto: boolean;
 }
 
 /** A week of a driver's money. */

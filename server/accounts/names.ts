@@ -44,11 +44,32 @@ export function findsWord(...words: string[]) {
 
 const namesNetwork = findsWord('vorale');
 
-const looksOfficial = (name: string) => SERVICE.test(read(name)) || DESK.test(read(name));
+export const looksOfficial = (name: string) => SERVICE.test(read(name)) || DESK.test(read(name));
 
-/** Only who works here may carry a name like the network's, and who has it already keeps it until they choose another. */
+/** What the app itself says of money, and of who is who. */
+const STATEMENT = /^(?:p[il]x|pag[oa]|pagamento|recebid[oa]|confirmad[oa]|aprovad[oa]|financeir[oa]|seguranca|centra[il]|motorista)+s?$/u;
+const FILLER = /^(?:ja|foi|esta|tudo|com|por|pe[il]o|via|em|n[oa]|d[aeo]|[eoa]|ao|seu|sua|rs?|reais)$/u;
+
+/** Whether a name is nothing else. "João Pago", "Central Lanches" and "Pagode" are names. */
+function isStatement(name: string) {
+  const words = read(name)
+    .replace(/(?<!\p{L})(\p{L})\P{L}(?=\p{L}(?!\p{L}))/gu, '$1') // "P i x"
+    .match(/\p{L}+/gu);
+  return !!words?.some((word) => STATEMENT.test(word)) && words.every((word) => STATEMENT.test(word) || FILLER.test(word));
+}
+
+/**
+ * Only who works here may carry a name like the network's, or one that reads like its word on a payment. Who has it already keeps it
+ * until they choose another.
+ */
 export const mayBear = (name: string, me?: Account) =>
-  name === me?.name || name === me?.username || !looksOfficial(name) || !!me?.official || !!(me && roleOf(me.id));
+  name === me?.name || name === me?.username || !(looksOfficial(name) || isStatement(name)) || !!me?.official || !!(me && roleOf(me.id));
+
+/** The first name, where that alone says nothing else: of "Pago Silva" all of it. */
+export function shortName(name: string) {
+  const [first = ''] = name.split(' ');
+  return mayBear(first) ? first : name;
+}
 
 /**
  * Refuses a name that people take for the network's or its staff's, or that holds another account's "@": in a list, a conversation
@@ -56,7 +77,10 @@ export const mayBear = (name: string, me?: Account) =>
  * `campo` is the field that a form marks.
  */
 export function requireOwnName(name = '', me?: Account, campo = 'nome') {
-  if (!mayBear(name, me)) throw new Refusal(409, 'Este nome parece da equipe da Voralê. Escolha outro.', { campo });
+  if (!mayBear(name, me)) {
+    const looks = looksOfficial(name) ? 'da equipe da Voralê' : 'um aviso do aplicativo';
+    throw new Refusal(409, `Este nome parece ${looks}. Escolha outro.`, { campo });
+  }
   const foreign = mentionsIn(inPlainLetters(name)).find((handle) => isForeignHandle(handle, me?.id));
   if (foreign && name !== me?.name) throw new Refusal(409, `@${foreign} é de outra conta. Escolha outro nome.`, { campo });
 }

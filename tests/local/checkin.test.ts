@@ -1,9 +1,9 @@
-import { DAY_MS } from '../../common/time';
+import { HOUR_MS } from '../../common/time';
 import { expect, test } from '../support/fixtures';
 
 test('guests confirm at the door with their own account, each once, until the organiser closes it', async ({ someone, guest }) => {
   const [ana, beto, visitor] = [await someone('Ana'), await someone('Beto'), await guest()];
-  const event = { title: 'Sarau da praça', kind: 'cultura', city: 'recife-pe', place: 'Praça do Coreto', startsAt: Date.now() + DAY_MS };
+  const event = { title: 'Sarau da praça', kind: 'cultura', city: 'recife-pe', place: 'Praça do Coreto', startsAt: Date.now() + HOUR_MS };
   expect((await ana.context.request.post('/api/events', { data: event })).ok()).toBe(true);
   const [{ id }] = (await (await ana.context.request.get('/api/events?city=recife-pe')).json()).events;
   const sheet = async () => (await ana.context.request.get(`/api/events/${id}/checkin`)).json();

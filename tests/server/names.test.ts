@@ -58,16 +58,19 @@ test('only who works here has a name like the network, and every name is one lin
     'Suporte da Rede',
   ])
     expect(await send(ana, 'POST /api/profile', name), name).toEqual(refusal);
+  const statement = expect.objectContaining({ status: 409, text: expect.stringContaining('parece um aviso do aplicativo') });
+  for (const name of ['Já pago no Pix', 'Pix recebido ✅', 'P i x', 'PagamentoConfirmado', 'Pago R$ 83,80', 'Central', 'Motorista'])
+    expect(await send(ana, 'POST /api/profile', name), name).toEqual(statement);
+  const named = ['João Pago', 'Pagode da Ana', 'Central Lanches', 'Rede Central', 'Rede de Ajuda'];
   const others = ['Ivo Ralemã', 'Valéria', 'Flávio Rale', 'Ivo&Alê', 'Вера', 'Богатейкин', '山田 太郎', 'محمد علي', '¡Órale!', "O'Neill"];
   for (const name of [
+    ...named,
     ...others,
     'D’Ávila 🌸',
     'Traz!',
     'Trazido do Mar',
     'Suporte Técnico do Zé',
     'Feira Central',
-    'Rede de Ajuda',
-    'Rede Central',
     'Clientes',
     'Đỗ',
   ])

@@ -168,7 +168,7 @@ test('an order without an account opens by code and token together, and pays the
   const carry = async (acao: string) => expect((await post(courier, `trazi/orders/${code}/courier`, { acao })).status).toBe(200);
   await carry('aceitar');
   const { atual } = await get('trazi/courier/panel', courier);
-  expect(atual.pagamento, 'whoever has paid is not asked again').toMatch(/nada a cobrar/);
+  expect(atual.pagamento, 'whoever has paid is not asked again').toMatch(/^Não cobre nada/);
   expect(await phoneFor(courier)).toBe('(81) 90000-0000');
   expect(await reachable()).toEqual([['entregador']]);
   await carry('coletar');
@@ -185,6 +185,24 @@ test('an order without an account opens by code and token together, and pays the
   });
   await changeTown('UPDATE deliveries SET ended_at = 1');
   expect((await get('trazi/partner/panel', store)).pedidos[0].telefone, 'a day later').toBeUndefined();
+});
+
+test('the courier reads in plain words what to ask for, and one person does not bury a kitchen', async ({ town, changeTown }) => {
+  const [store, ana, courier] = [await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(OPEN_STORE);
+  const { get, post, orderAsGuest } = await callsTo(town.url);
+  const inCash = { ...guestOrder, payment: 'dinheiro' };
+  expect((await orderAsGuest({ ...inCash, nome: 'Já pago no Pix' })).error).toMatch(/^Este nome parece um aviso/);
+  const [first] = await Promise.all(Array.from({ length: 12 }, () => orderAsGuest(inCash)));
+  expect((await orderAsGuest(inCash)).error, 'the store has answered none').toMatch(/^A loja ainda não respondeu/);
+  expect((await post(ana, 'trazi/orders', order)).status, 'a member').toBe(200);
+
+  const { code, total } = first.order;
+  await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
+  expect((await orderAsGuest(inCash)).status, 'somebody comes for the food').toBe(200);
+  expect((await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' })).status).toBe(200);
+  const { atual } = await get('trazi/courier/panel', courier);
+  expect(atual.pagamento).toBe(`Cobre R$\u00a0${total.toFixed(2).replace('.', ',')} em dinheiro`);
 });
 
 test.describe('ordered for later', () => {

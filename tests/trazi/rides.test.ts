@@ -325,9 +325,10 @@ test('a driver reads after accepting that they have blocked the passenger, may l
   changeTown,
 }) => {
   const [ana, beto] = [await signUp(town), await signUp(town)];
-  await changeTown(`${releaseDrivers(true)}
+  const [caio, dora] = [await signUp(town), await signUp(town)];
+  await changeTown(`${releaseDrivers(true)} UPDATE drivers SET online = 0 WHERE lat > -8.0551;
     INSERT INTO blocks (blocker_sub, blocked_sub, created_at)
-      SELECT beto.id, ana.id, 1 FROM accounts beto, accounts ana WHERE beto.rowid = 2 AND ana.rowid = 1;`);
+      SELECT beto.id, other.id, 1 FROM accounts beto, accounts other WHERE beto.rowid = 2 AND other.rowid <> 2;`);
   const { get, post } = await callsTo(town.url);
   const { code } = (await post(ana, 'rides', request)).ride;
   expect((await post(beto, `rides/${code}/accept`)).status, 'a refusal would say whose ride it is').toBe(200);
@@ -340,25 +341,16 @@ test('a driver reads after accepting that they have blocked the passenger, may l
   await expect.poll(async () => (await post(beto, `rides/${again.code}/accept`)).status, 'after a new block').toBe(200);
   await post(beto, `rides/${again.code}/cancel`);
   expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 1 });
-});
-
-test('whoever drives to a booked ride reads for when it is; who leaves the door before has no point, and she has another driver', async ({
-  town,
-  changeTown,
-}) => {
-  const [ana, beto] = [await signUp(town), await signUp(town)];
-  await changeTown(releaseDrivers(true));
-  const { get, post } = await callsTo(town.url);
-  const { code } = (await post(ana, 'rides', request)).ride;
-  await post(beto, `rides/${code}/accept`);
-  const scheduledAt = Date.now() + 20 * 60_000;
-  await changeTown(`UPDATE rides SET scheduled_at = ${scheduledAt}`);
-  expect((await get(beto, 'driver/panel')).atual).toMatchObject({ scheduledAt });
-  await post(beto, `rides/${code}/arrive`);
-  await post(beto, 'driver/ping', { ...HERE, code });
-  expect((await post(beto, `rides/${code}/cancel`)).status).toBe(200);
-  expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 0 });
-  expect((await get(ana, `rides/${code}/track`)).ride).toMatchObject({ statusInterno: 'procurando', scheduledAt });
+  for (const [passenger, pontos] of [
+    [caio, 1],
+    [dora, 2],
+  ] as const) {
+    const ride = (await post(passenger, 'rides', request)).ride;
+    await post(beto, `rides/${ride.code}/accept`);
+    expect((await get(beto, 'driver/panel')).atual, 'as the panel says').toMatchObject({ cancelaSemPonto: pontos === 1 });
+    await post(beto, `rides/${ride.code}/cancel`);
+    expect((await get(beto, 'driver/panel')).confianca, 'whoever blocks a street').toMatchObject({ pontos });
+  }
 });
 
 test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {

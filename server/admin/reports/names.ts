@@ -1,5 +1,5 @@
 import { and, eq, sql } from 'drizzle-orm';
-import { mayBear } from '../../accounts/names';
+import { looksOfficial, mayBear } from '../../accounts/names';
 import { accounts, staffMembers } from '../../accounts/schema';
 import { groupMembers, groups } from '../../conversations/schema';
 import { db } from '../../core/db';
@@ -44,7 +44,8 @@ export function listOfficialNames() {
   )`);
   afterCommit(() =>
     forEachLittleByLittle(inUse, ({ sub: author_sub, name }) => {
-      if (mayBear(name)) return;
+      const isHandle = /^[a-z\d_.]+$/.test(name); // people read "@motorista" as one
+      if (isHandle ? !looksOfficial(name) : mayBear(name)) return;
       const body = `Nome em uso, que não foi barrado: ${name}`;
       const isListed = and(eq(blockedTexts.author_sub, author_sub), eq(blockedTexts.body, body));
       if (db.select().from(blockedTexts).where(isListed).get()) return;

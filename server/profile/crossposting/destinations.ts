@@ -1,7 +1,9 @@
 import { and, eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { member, requireUser } from '../../accounts/access';
+import { getAccount } from '../../accounts/accounts';
 import { alertOwner } from '../../accounts/alerts';
+import { mayBear } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -18,14 +20,20 @@ import { credentialOf, tokenOf } from './tokens';
 
 type NewChannel = typeof outsideChannels.$inferInsert;
 
-/** The outside channels that a member's shop may choose as its own. */
-export const activeDestinationsOf = (sub: string): { id: number; nome: string; username: string }[] =>
-  db
+/** The outside channels that a member's shop may choose as its own, under names that the member could bear: there, anybody is called anything. */
+export function activeDestinationsOf(sub: string): { id: number; nome: string; username: string }[] {
+  const me = getAccount(sub);
+  return db
     .select({ id: outsideChannels.id, nome: outsideChannels.name, username: outsideChannels.username })
     .from(outsideChannels)
     .where(and(eq(outsideChannels.account_sub, sub), eq(outsideChannels.active, true)))
     .orderBy(outsideChannels.id)
-    .all();
+    .all()
+    .map(({ id, nome, username }) => {
+      const own = mayBear(username, me) ? username : '';
+      return { id, nome: mayBear(nome, me) ? nome : own ? `@${own}` : 'Canal parceiro', username: own };
+    });
+}
 
 /** Keeps a channel that can be published to, or brings it back. */
 export function connectChannel(channel: NewChannel) {

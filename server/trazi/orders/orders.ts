@@ -9,7 +9,7 @@ import { holds, mayTalk } from '../../accounts/blocks';
 import { registerDeal } from '../../accounts/deals';
 import { beforeAccountDeletion } from '../../accounts/deletion';
 import { onLeaving } from '../../accounts/leaving';
-import { requireOwnName } from '../../accounts/names';
+import { requireOwnName, shortName } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
 import { staffWho } from '../../accounts/staff';
 import { conversationBetween, keepWrittenBetween } from '../../conversations/messages/conversations';
@@ -118,7 +118,7 @@ export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: A
   }
   if (buyer) ordersAtStore.require(buyer, { about: store.id });
   const now = Date.now();
-  const nome = request.nome || buyer?.name.split(' ')[0] || 'Cliente';
+  const nome = request.nome || shortName(buyer?.name ?? 'Cliente');
   const order = db
     .insert(deliveries)
     .values({

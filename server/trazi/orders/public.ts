@@ -1,3 +1,4 @@
+import { and, inArray, ne } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { LojaPublica, PedidoPublico, PixDoPedido } from '../../../client/trazi/records';
 import { isPixKey } from '../../../common/pix';
@@ -5,14 +6,16 @@ import { MINUTE_MS } from '../../../common/time';
 import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { clientAddress } from '../../core/caller';
+import { countRowsWhere } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { rateLimiter, sharedRefusal } from '../../core/limits';
 import { line, readBody, required } from '../../core/validate';
-import { write } from '../../core/write';
+import { afterCommit, write } from '../../core/write';
 import { mediaAddress } from '../../media/media';
 import { findOrder, placeOrder } from './orders';
 import { MIN_ORDER_CENTS } from './prices';
 import { orderFields } from './request';
+import { deliveries } from './schema';
 import { menuOf, storeAtAddress } from './stores';
 import { publicOrder } from './views';
 
@@ -24,6 +27,27 @@ function storeOr404(slug: string) {
 
 /** From one address at one store. Each order rings there, and nobody signed in for it; a school class orders its lunch. */
 const admitOrder = rateLimiter(45, 10 * MINUTE_MS);
+
+/** As many wait for the store's first answer; then it has seen that somebody comes for the food. */
+const MAX_UNANSWERED = 12;
+const MAX_REMEMBERED = 10_000;
+/** The latest orders of each address at each store. */
+const latestOrders = new Map<string, number[]>();
+
+/** One person with five phones would bury a kitchen under orders that nobody collects. */
+function requireAnswer(address: string) {
+  const latest = latestOrders.get(address) ?? [];
+  if (latest.length < MAX_UNANSWERED || countRowsWhere(deliveries, and(inArray(deliveries.id, latest), ne(deliveries.status, 'novo'))))
+    return;
+  throw new Refusal(429, 'A loja ainda não respondeu aos últimos pedidos feitos por esta internet. Espere ela responder e peça de novo.');
+}
+
+function rememberOrder(address: string, id: number) {
+  const latest = [...(latestOrders.get(address) ?? []), id].slice(-MAX_UNANSWERED);
+  latestOrders.delete(address); // the oldest stand first
+  latestOrders.set(address, latest);
+  if (latestOrders.size > MAX_REMEMBERED) latestOrders.delete([...latestOrders.keys()][0] ?? '');
+}
 
 const isPhone = (typed: string) => typed.replace(/\D/g, '').length >= 10;
 
@@ -69,8 +93,11 @@ export const publicStoreRoutes = new Hono()
       const store = storeOr404(c.req.param('slug'));
       if (request.payment === 'pix' && !isPixKey(store.pix_key))
         throw new Refusal(409, 'Esta loja não recebe Pix agora. Escolha outro pagamento.');
+      const address = `${clientAddress(c)} ${store.id}`;
+      requireAnswer(address);
       const placed = placeOrder(store, request);
-      if (!admitOrder(`${clientAddress(c)} ${store.id}`)) throw sharedRefusal(admitOrder);
+      if (!admitOrder(address)) throw sharedRefusal(admitOrder);
+      afterCommit(() => rememberOrder(address, placed.order.id));
       return { ...publicOrder(placed), token: placed.order.token ?? '' };
     });
   })

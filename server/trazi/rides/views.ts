@@ -22,7 +22,7 @@ import { averageRating } from '../ratings';
 import { absentFrom, DRIVING, STATUS_LABELS } from './moves';
 import { secondsBetween } from './quote';
 import { type Ride, rides } from './schema';
-import { isWithBlocked } from './trust';
+import { isLetOff, isWithBlocked } from './trust';
 
 const originOf = ({ origin_lat: lat, origin_lng: lng }: Ride) => ({ lat, lng });
 const destinationOf = ({ destination_lat: lat, destination_lng: lng }: Ride) => ({ lat, lng });
@@ -290,5 +290,6 @@ export function currentRideOf(driverSub: string): CorridaAtual | null {
     clientSub: ride.client_sub ?? '',
     passageiroFora: isMissing(ride.client_sub, ride),
     passageiroBloqueado: isWithBlocked(eq(rides.id, ride.id)),
+    cancelaSemPonto: isLetOff(ride),
   };
 }

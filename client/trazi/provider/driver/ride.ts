@@ -112,7 +112,7 @@ function currentRide(ride: CorridaAtual) {
     <p class="meta">${facts(ride, ' restantes')}</p>
     ${scheduledAt && toPassenger && html`<p class="notice">🗓 Reservada para ${quando(scheduledAt)}. A espera conta a partir desse horário.</p>`}
     ${passageiroFora && html`<p class="notice warning">O passageiro saiu do Trazi. Se não voltar em alguns minutos, a corrida é cancelada. Cancelar agora não conta contra você.</p>`}
-    ${passageiroBloqueado && toPassenger && html`<p class="notice warning">Você bloqueou quem pediu esta corrida. Se não quiser ir, cancele: na primeira vez não conta contra você.</p>`}
+    ${passageiroBloqueado && toPassenger && html`<p class="notice warning">Você bloqueou quem pediu esta corrida. Se não quiser ir, cancele: ${ride.cancelaSemPonto ? 'desta vez não conta contra você' : 'desta vez conta como cancelamento seu'}.</p>`}
     ${
       statusInterno === 'chegou' &&
       !passageiroFora &&
