@@ -84,6 +84,8 @@ export interface VoteReply {
 export interface MarketCard {
   id: number;
   title: string;
+  /** The listing says something else by now than the post that announced it. */
+  mudou?: boolean;
   price_cents: number;
   promo_cents: number;
   status: string;

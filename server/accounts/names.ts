@@ -16,6 +16,12 @@ const read = (name: string) =>
     .replace(/\\\/|(?<=\p{L})[0134@|]|[0134@|](?=\p{L})/gu, (sign) => DRAWN[sign] ?? sign)
     .replace(/(\p{L})\1+/gu, '$1');
 
+/** What two names have in common that nobody tells apart on a sign. */
+export const nameKey = (name: string) =>
+  read(name.replaceAll('&', ' e '))
+    .replace(/[^\p{L}\p{N}]/gu, '')
+    .replaceAll('i', 'l');
+
 /** Finds a word by itself, also with its letters spaced out, or with a sign in place of one. */
 function patternOf(word: string) {
   const letters = [...word].map((letter) => (/[il]/.test(letter) ? '[il]' : letter));

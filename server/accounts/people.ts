@@ -67,9 +67,9 @@ export const isBetween = (one: string, other: string, side: SQLiteColumn, otherS
 
 /**
  * The other side of a deal as it was called on that day, for whoever reads of it later: a new name or a deletion takes nothing of
- * that. The handle stands beside the name where it is not theirs any more.
+ * that. The handle stands beside the name where it is not theirs any more, and always where no `sub` is given.
  */
-export function calledThen(then: NameThen | null, sub: string | null) {
+export function calledThen(then: NameThen | null, sub: string | null = null) {
   if (!then) return '';
   const isTheirs = !!sub && getAccount(sub)?.username === then.username;
   return isTheirs ? then.name : `${then.name} (@${then.username})`;

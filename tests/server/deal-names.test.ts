@@ -73,11 +73,12 @@ test('a deal keeps the names and what was bought as they were, after a new name,
       'who drove, and in what': [rides[0].driver.name, rides[0].driver.plate],
     };
   };
+  const former = ({ user }: Account) => ` (@${user.username})`;
   const before = await deals();
   expect(before).toEqual({
     'what was bought': ['iPhone 13', null, '', 90_000], // the listing says the rest
-    'who sold it': 'Beto',
-    'who bought': 'Beto',
+    'who sold it': `Beto${former(beto)}`, // always, beside an amount
+    'who bought': `Beto${former(beto)}`,
     'who made a video': 'Beto Filmes',
     'who wanted one': 'Beto',
     'who paints, and for how much': ['Beto Tintas', 50_000],
@@ -85,7 +86,6 @@ test('a deal keeps the names and what was bought as they were, after a new name,
     'who brought it': courier.user.name,
     'who drove, and in what': [driver.user.name, expect.stringMatching(/\w{7}/)],
   });
-  const former = ({ user }: Account) => ` (@${user.username})`;
   const kept = {
     ...before,
     'what was bought': ['iPhone 13', 'Novo', '128 GB, lacrado.', 90_000],

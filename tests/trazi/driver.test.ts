@@ -90,7 +90,7 @@ test('the first ride rings once, is driven to its end, and is the same money for
   const amount = paid.toFixed(2).replace('.', ',');
   await expect(row).toContainText(amount);
   await call(marina.context.request, `rides/${code}/payment`, { acao: 'paguei' });
-  await expect(row).toContainText('cliente pagou · confirme');
+  await expect(row).toContainText('cliente diz que pagou · confirme');
   await row.getByRole('button', { name: 'Recebi' }).click();
   await expect(row).toContainText('recebido');
   expect((await track(marina, code)).pagamento?.status).toBe('conferido');

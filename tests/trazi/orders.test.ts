@@ -205,6 +205,41 @@ test('the courier reads in plain words what to ask for, and one person does not 
   expect(atual.pagamento).toBe(`Cobre R$\u00a0${total.toFixed(2).replace('.', ',')} em dinheiro`);
 });
 
+test('no store has the name of another in its city, and the central sees what a released one is called since', async ({
+  town,
+  changeTown,
+}) => {
+  const [, copy, desk] = [await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(`${OPEN_STORE} ${hire('rowid = 3')}
+    INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
+      SELECT 'R2', id, 'restaurante', 'ativo', 'Lanches', '', 'recife-pe', 1 FROM accounts WHERE rowid = 2;`);
+  const { get, post } = await callsTo(town.url);
+  const save = (nome: string) =>
+    post(copy, 'trazi/partner/store', { nome, categoria: 'Padaria', cidade: 'Recife', endereco: 'Rua da Aurora, 325' });
+  expect((await save('PÃO  E  C1A.')).error).toMatch(/^Já existe a loja/);
+  expect((await save('Lanches')).status).toBe(200);
+  const listed = async () => (await get('trazi/partners', desk)).parceiros.find(({ code }: { code: string }) => code === 'R2');
+  expect(await listed()).toMatchObject({ loja: 'Lanches', lojaNova: false });
+  expect((await save('Pão & Cia Boa Vista')).status).toBe(200);
+  expect(await listed()).toMatchObject({ loja: 'Pão & Cia Boa Vista', lojaNova: true });
+  expect((await post(desk, 'trazi/partners/R2/revisao', { acao: 'conferir' })).status).toBe('ativo');
+  expect(await listed()).toMatchObject({ lojaNova: false });
+
+  // The menu that is sent again has new prices, two sizes of one name, and a dish more.
+  const send = (...lines: [string, number][]) =>
+    post(copy, 'trazi/partner/menu/import', { aplicar: true, itens: lines.map(([nome, preco]) => ({ nome, preco, categoria: 'Pizzas' })) });
+  const menu = async () =>
+    (await get('trazi/partner/products', copy)).produtos.map(({ nome, preco }: { nome: string; preco: number }) => [nome, preco]);
+  await send(['Calabresa', 30], ['Calabresa', 45], ['Bolo', 8]);
+  expect(await send(['CALABRESA', 32], ['Calabresa', 48], ['Bolo', 8], ['Suco', 9])).toMatchObject({ adicionados: 1 });
+  expect(await menu()).toEqual([
+    ['Calabresa', 32],
+    ['Calabresa', 48],
+    ['Bolo', 8],
+    ['Suco', 9],
+  ]);
+});
+
 test.describe('ordered for later', () => {
   const NOTICE_S = 2100; // the shortest that can be booked
   test.use({ settings: { COURIER_WAVE_S: '2', BOOKING_RELEASE_S: String(NOTICE_S - 10) } });

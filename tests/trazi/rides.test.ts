@@ -353,6 +353,47 @@ test('a driver reads after accepting that they have blocked the passenger, may l
   }
 });
 
+test('a driver who lends the account goes on under the checked name until the central has seen the new one', async ({
+  town,
+  changeTown,
+}) => {
+  const [ana, beto, desk] = [await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(`${releaseDrivers(true)} ${hire('rowid = 3')} UPDATE drivers SET online = 0 WHERE lat > -8.0551;`);
+  const { get, post } = await callsTo(town.url);
+  const rename = async (name: string) => (await beto.send('/api/profile', JSON.stringify({ name }))).json();
+  const { code } = (await post(ana, 'rides', request)).ride;
+  await post(beto, `rides/${code}/accept`);
+  const shown = async () => (await get(ana, `rides/${code}/track`)).ride.driver.name;
+  expect(await rename('Primo do Beto')).toMatchObject({ emAnalise: true, profile: { name: 'Ana' } });
+  expect(await shown()).toBe('Ana');
+  const listed = async () => (await get(desk, 'partners')).parceiros.find((one: { code: string }) => one.code === 'R2').rosto;
+  expect(await listed()).toMatchObject({ antes: { nome: 'Ana' }, novo: { nome: 'Primo do Beto' } });
+  expect((await post(desk, 'partners/R2/revisao', { acao: 'recusar' })).status).toBe('ativo');
+  expect([await shown(), await listed()]).toEqual(['Ana', null]);
+  await rename('Beto Silva');
+  expect((await post(desk, 'partners/R2/revisao', { acao: 'conferir' })).status).toBe('ativo');
+  expect(await shown()).toBe('Beto Silva');
+});
+
+test('whoever drives to a booked ride reads for when it is; who leaves the door before has no point, and she has another driver', async ({
+  town,
+  changeTown,
+}) => {
+  const [ana, beto] = [await signUp(town), await signUp(town)];
+  await changeTown(releaseDrivers(true));
+  const { get, post } = await callsTo(town.url);
+  const { code } = (await post(ana, 'rides', request)).ride;
+  await post(beto, `rides/${code}/accept`);
+  const scheduledAt = Date.now() + 20 * 60_000;
+  await changeTown(`UPDATE rides SET scheduled_at = ${scheduledAt}`);
+  expect((await get(beto, 'driver/panel')).atual).toMatchObject({ scheduledAt });
+  await post(beto, `rides/${code}/arrive`);
+  await post(beto, 'driver/ping', { ...HERE, code });
+  expect((await post(beto, `rides/${code}/cancel`)).status).toBe(200);
+  expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 0 });
+  expect((await get(ana, `rides/${code}/track`)).ride).toMatchObject({ statusInterno: 'procurando', scheduledAt });
+});
+
 test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {
   const [ana, beto] = [await signUp(town), await signUp(town)];
   await changeTown(releaseDrivers(true));

@@ -52,6 +52,11 @@ export interface CadastroTrazi {
   observacoes?: string;
   /** Hundredths of a percent. */
   comissaoBps?: number;
+  /** What the partner's store is called now, and whether the central has not seen that yet. */
+  loja?: string;
+  lojaNova?: boolean;
+  /** What somebody who drives or delivers is called and looks like, and how they want to. */
+  rosto?: Record<'antes' | 'novo', { nome: string; foto: string | null }> | null;
 }
 
 export interface MotoristaTrazi {

@@ -5,6 +5,7 @@ import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { isAbort, isOutdated } from '../../shell/request';
+import { avatar } from '../../shell/ui/avatar';
 import { onAction } from '../frame/actions';
 import { reaisMoeda, thousands } from '../frame/format';
 import { setNotice } from '../frame/forms';
@@ -81,7 +82,8 @@ export async function carregarFilaTrazi() {
   renderFilaTrazi(total);
 }
 
-const isWaiting = ({ status }: CadastroTrazi) => ['pendente', 'em_analise', 'documentos'].includes(status);
+const isWaiting = ({ status, rosto, lojaNova }: CadastroTrazi) =>
+  ['pendente', 'em_analise', 'documentos'].includes(status) || !!rosto || !!lojaNova;
 
 /** Those that wait for a decision; the others are folded away below them. `total` counts also those that the list leaves out. */
 export function renderFilaTrazi(total: number) {
@@ -97,15 +99,21 @@ export function renderFilaTrazi(total: number) {
   );
 }
 
-const registrationRow = ({ code, nome, status, papel, cidade, contato, observacoes, comissaoBps }: CadastroTrazi) => html`
+const face = ({ nome, foto }: { nome: string; foto: string | null }) => html`${avatar(nome, foto)} <bdi>${nome}</bdi>`;
+
+const registrationRow = ({ code, nome, status, papel, cidade, contato, observacoes, comissaoBps, ...changed }: CadastroTrazi) => html`
   <article class="registration" aria-label="Cadastro ${code}">
     <div>
       <h3><bdi>${nome}</bdi> ${mark(TRAZI_STATUS_NOME[status] ?? status, TRAZI_STATUS_TAG[status])}</h3>
       <p class="meta">${TRAZI_PAPEIS[papel] ?? papel} · ${cidade || 'sem cidade'} · ${contato || 'sem contato'} · ${code}${comissaoBps ? ` · comissão ${(comissaoBps / 100).toFixed(1)}%` : ''}</p>
       ${observacoes && html`<p class="meta">Obs.: ${observacoes}</p>`}
+      ${changed.loja && (changed.lojaNova || changed.loja !== nome) && html`<p class="meta">Loja: <bdi>${changed.loja}</bdi>${changed.lojaNova && html` ${mark('nome novo', 'bad')}`}</p>`}
+      ${changed.rosto && html`<p class="notice warning">É a mesma pessoa? ${face(changed.rosto.antes)} quer aparecer como ${face(changed.rosto.novo)}</p>`}
     </div>
     <div class="buttons">
       ${reviews.filter(({ acao }) => mayDecide(acao, status)).map(({ acao, label, look }) => html`<button class="btn small ${look}" data-revisao="${acao}" data-code="${code}">${label}</button>`)}
+      ${(changed.rosto || changed.lojaNova) && html`<button class="btn small" data-revisao="conferir" data-code="${code}">${changed.rosto ? 'É a mesma pessoa' : 'Nome conferido'}</button>`}
+      ${changed.rosto && html`<button class="btn small quiet" data-revisao="recusar" data-code="${code}">Manter o de antes</button>`}
       <button class="btn small quiet" data-papo-trazi="${code}">Devu Vave</button>
     </div>
   </article>`;

@@ -43,15 +43,16 @@ const recordCard = ({ area, seal, title, price, details, actions, picture, unava
 
 export function renderPostFeira(post: Post) {
   const market = post.market as NonNullable<Post['market']>;
-  const { id, title, price_cents, promo_cents, status, ativo, vencido, esgotado, boosted, canal } = market;
+  const { id, title, price_cents, promo_cents, status, ativo, vencido, esgotado, boosted, canal, mudou } = market;
   return recordCard({
     area: 'market',
     seal: [icon('shopping-bag'), 'Viviz od Evoz'],
     picture: post.image_r2_key,
     unavailable: !ativo,
     title: title || post.body,
-    price: precoComPromo(price_cents, promo_cents),
+    price: !mudou && precoComPromo(price_cents, promo_cents),
     details: [
+      mudou && 'O anúncio mudou depois deste post. Veja o preço nele.',
       canal &&
         html`<a class="link" href="/loja/${encodeURIComponent(post.author_sub)}" title="Ver a loja deste canal">${icon('megaphone', 'small')}${canal.nome || `@${canal.username}`}</a>`,
       boosted && html`<span class="tag">Destaque</span>`,

@@ -11,7 +11,7 @@ import { loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { isInDoubt, onSubmit, sendChanges, setAsDrawn } from '../../shell/ui/submit';
-import type { ProfileChanges } from '../records';
+import type { ProfileChanges, SavedProfile } from '../records';
 import { aplicarCapa, drawFace, drawHeader } from '../screen/header';
 import { perfil } from '../screen/state';
 import { view } from '../screen/view';
@@ -89,6 +89,7 @@ export function toggleEditor() {
   nameField.defaultValue = name;
   handleField.defaultValue = username;
   aboutField.defaultValue = about;
+  part('profile-face-hint').hidden = !perfil.data?.trazi;
   form.reset();
   if (perfil.data !== outdated) setAsDrawn(form); // it has been read again: no field of it is in doubt
   dropPictures();
@@ -184,8 +185,9 @@ async function saveProfile() {
   if ((await Promise.all(uploads)).includes(false)) return; // its toast said so
   const { pendingPicture: picture, pendingCover: cover } = perfil;
   // JSON leaves out what is undefined.
-  const save = (changes: ProfileChanges) => post<{ profile: object }>('/api/profile', { ...changes, picture, cover });
-  const { profile } = await sendChanges(form, typedProfile, save);
+  const save = (changes: ProfileChanges) => post<SavedProfile>('/api/profile', { ...changes, picture, cover });
+  const { profile, emAnalise } = await sendChanges(form, typedProfile, save);
+  if (emAnalise) avisoRapido('A central confere o nome e a foto novos. Até lá valem os de agora.', 4000);
   if (state.view !== 'perfil' || !perfil.data?.isMe) {
     hideForm();
     await loadSession();

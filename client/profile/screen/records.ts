@@ -44,6 +44,13 @@ export interface ProfileChanges {
   cover?: string | null;
 }
 
+/** The profile as it was saved. */
+export interface SavedProfile {
+  profile: Pick<Profile['profile'], 'name' | 'username' | 'picture' | 'cover' | 'about'>;
+  /** Somebody who drives or delivers: the new name or photo shows once the central has compared it. */
+  emAnalise: boolean;
+}
+
 /** A page of posts: somebody's own, those they shared, or those they saved. */
 export interface PostsPage {
   posts: Post[];

@@ -131,8 +131,7 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
       // Of a poll, or of what a post announces, the box shows no more than its words.
       original: original ? sharedPost({ ...original, body: original.body || original.subject }) : null,
       poll: pollsByPost.find(({ id }) => id === row.id) ?? null,
-      // Under the words that people have liked, which the listing may have changed since.
-      market: listing ? { ...listing, title: row.subject } : null,
+      market: listing ? marketCardOf(row, listing) : null,
       professional: row.professional_id ? row.professional : null,
       event: events.find(({ id }) => id === row.event_id) ?? null,
       trazi_store: row.trazi_store,
@@ -140,6 +139,13 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
     };
   });
 }
+
+/** Under the words that people have liked. Where the listing says others by now, its price does not belong to these. */
+const marketCardOf = ({ subject, body: liked }: PostRow, { body, ...listing }: ReturnType<typeof marketCards>[number]) => ({
+  ...listing,
+  title: subject,
+  mudou: listing.title !== subject || body !== liked,
+});
 
 /** Who wrote these posts, by `sub`. */
 export function authorsOf(rows: PostRow[]) {

@@ -80,7 +80,8 @@ function publishVideo({ creator_sub, client_sub, servico, delivery_key, negocio 
   if (servico === 'producao') return publishClip(client, { ...video, city: client.city, caption: negocio });
   if (madeBy.blocked) throw new Refusal(409, 'O criador não está na Voralê agora, e ninguém veria o vídeo. Tente de novo mais tarde.');
   const city = creator && cityNamed(creator.cidade, creator.uf.toLowerCase())?.slug;
-  return publishClip(madeBy, { ...video, city, caption: `Parceria paga com ${negocio}` });
+  // Who pays is an account: anybody can call a business "Coca-Cola".
+  return publishClip(madeBy, { ...video, title: client.name, city, caption: `Parceria paga com @${client.username}` });
 }
 
 /** The client has paid for the publication. The network tells them: a notice of the creator's would leave together with the creator. */

@@ -13,12 +13,13 @@ export const isSoldOut = ({ stock }: Listing) => stock !== null && stock <= 0;
 const isPromoted = ({ boosted, plan }: Listing) => boosted || plan === 'pago';
 
 /** What the posts that announce these listings show of them. */
-export function marketCards(ids: number[]): MarketCard[] {
+export function marketCards(ids: number[]): (MarketCard & { body: string })[] {
   if (!ids.length) return [];
   const found = db.select().from(listings).where(inArray(listings.id, ids)).all();
   return found.map((listing) => ({
     id: listing.id,
     title: listing.title,
+    body: listing.body,
     price_cents: listing.price_cents,
     promo_cents: listing.promo_cents,
     status: listing.status,

@@ -65,7 +65,8 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
     .all();
   return rows.map(({ order, listing }) => {
     const { seller_sub, buyer_sub, seller_then, buyer_then, took_stock, created_at, ...shown } = order;
-    const names = { buyer_name: calledThen(buyer_then, buyer_sub), seller_name: calledThen(seller_then, seller_sub) };
+    // Always with the "@": beside an amount, a name alone could say that it is paid.
+    const names = { buyer_name: calledThen(buyer_then), seller_name: calledThen(seller_then) };
     const isAsBought = (['title', 'condition', 'body'] as const).every((field) => listing?.[field] === shown[field]);
     const said = isAsBought && { condition: null, body: '' }; // one can read it there
     return { ...shown, ...said, ...names, lado, other_sub: lado === 'venda' ? buyer_sub : seller_sub, removido: listing === null };
@@ -149,7 +150,7 @@ function placeOrder(buyer: Account, listingId: number, seen: Seen) {
 /** What each side may do to an order, and what it becomes. */
 const ACTIONS = {
   entregar: { by: ['seller'], from: ['pendente'], to: 'confirmado', notice: words`A caminho` },
-  confirmar: { by: ['buyer'], from: OPEN_STATUSES, to: 'entregue', notice: words`Recebido` },
+  confirmar: { by: ['buyer'], from: OPEN_STATUSES, to: 'entregue', notice: words`Produto recebido` },
   cancelar: { by: ['seller', 'buyer'], from: OPEN_STATUSES, to: 'cancelado', notice: words`Pedido cancelado` },
 } satisfies Record<string, { by: ('seller' | 'buyer')[]; from: Order['status'][]; to: Order['status']; notice: Words }>;
 

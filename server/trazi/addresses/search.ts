@@ -57,7 +57,7 @@ const suggestionOf = ({ street, number, neighbourhood, city, precision, lat, lng
   sub: areaLine(neighbourhood, city),
   lat,
   lng,
-  numero: number || undefined,
+  numero: number || house || undefined,
   precisao: precision,
   pedePino: (precision === 'rua' && !!house) || undefined,
 });

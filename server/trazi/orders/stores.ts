@@ -1,14 +1,12 @@
-import { and, asc, eq, not, notInArray, type SQL } from 'drizzle-orm';
+import { and, asc, eq, not, type SQL } from 'drizzle-orm';
 import { mayTalk, notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { registrations } from '../registrations/schema';
+import { isBusiness, registrations } from '../registrations/schema';
 import { type PartnerStore, partnerProducts, partnerStores } from '../stores/schema';
 
 const MAX_STORES = 200;
-
-const isStore = notInArray(registrations.papel, ['motorista', 'entregador']);
 
 /**
  * The stores that sell now: the central has released them as such, and the viewer may meet their owner. One that the staff have
@@ -18,7 +16,7 @@ export const storesOnAir = (viewer: Account | undefined, where?: SQL, mayMeet = 
   db
     .select({ store: partnerStores })
     .from(partnerStores)
-    .innerJoin(registrations, and(eq(registrations.account_sub, partnerStores.owner_sub), isStore))
+    .innerJoin(registrations, and(eq(registrations.account_sub, partnerStores.owner_sub), isBusiness))
     .innerJoin(accounts, eq(accounts.id, partnerStores.owner_sub))
     .where(and(where, eq(registrations.status, 'ativo'), mayMeet(viewer?.id, partnerStores.owner_sub)))
     .orderBy(asc(partnerStores.id))
@@ -39,7 +37,7 @@ export const isTrusted = ({ owner_sub }: PartnerStore) =>
     .select({ id: registrations.id })
     .from(registrations)
     .innerJoin(accounts, eq(accounts.id, registrations.account_sub))
-    .where(and(eq(registrations.account_sub, owner_sub), isStore, eq(registrations.status, 'ativo'), not(accounts.blocked)))
+    .where(and(eq(registrations.account_sub, owner_sub), isBusiness, eq(registrations.status, 'ativo'), not(accounts.blocked)))
     .get();
 
 /** A store by its public address, whether it sells now or not. */

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm';
+import { notInArray, sql } from 'drizzle-orm';
 import { index, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { PapelParceiro, StatusCadastro } from '../../../client/trazi/records';
 import { accountRef } from '../../accounts/schema';
@@ -31,5 +31,15 @@ export const registrations = sqliteTable(
     index('registrations_queue').on(t.status, t.created_at),
   ],
 );
+
+/** The name and photo that somebody who drives or delivers wants to have, until the central has compared them with the checked ones. */
+export const newFaces = sqliteTable('new_faces', {
+  account_sub: accountRef().primaryKey(),
+  name: text().notNull(),
+  /** As in `accounts`. */
+  picture: text(),
+});
+
+export const isBusiness = notInArray(registrations.papel, ['motorista', 'entregador']);
 
 export type Registration = typeof registrations.$inferSelect;

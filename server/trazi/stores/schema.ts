@@ -13,6 +13,8 @@ export const partnerStores = sqliteTable(
     /** Its public address, /loja/<slug>. */
     slug: text().notNull().unique(),
     nome: text().notNull(),
+    /** The central has released it without having seen this name. */
+    renamed: bool(),
     categoria: text().notNull(),
     city: text().notNull(),
     endereco: text().notNull().default(''),

@@ -31,7 +31,10 @@ test('somebody opens a ticket from its link, saves it, and nobody else can', asy
   await beto.page.getByRole('link', { name: 'Ana tem um ingresso guardado para você' }).click();
   await expect(ticket).toContainText('Baile no Pátio');
 
-  const other = await account('Caio');
+  const other = await someone('Caio');
+  await other.page.goto(`/ingresso/${code}`);
+  await expect(other.page.getByRole('article'), 'its link can be sold five times').toContainText('guardado em outra conta');
+  await expect(other.page.getByText('Seu ingresso')).toBeHidden();
   expect((await other.context.request.post(`/api/tickets/${code}/claim`)).status()).toBe(409);
   await event.call(`${event.path}/cancel`, {});
   const bell = await (await beto.context.request.get('/api/notifications')).json();

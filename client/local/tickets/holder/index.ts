@@ -54,6 +54,7 @@ function drawTicket(page: TicketPage, address: string, signal: AbortSignal) {
   const { ticket, evento, visual } = page;
   const isValid = ticket.status === 'issued' && !evento.cancelled;
   document.title = `Ingresso · ${evento.title} — Voralê`;
+  must('h1', view).textContent = isElsewhere(ticket) ? 'Ingresso de outra conta' : 'Seu ingresso';
   put(content, ticketCard(page, isValid));
   const card = must('.tk-card', content);
   const colours = ticketColours(/^#[\da-f]{6}$/i.test(visual?.color ?? '') ? visual.color : DEFAULT_COLOUR);
@@ -87,6 +88,9 @@ async function claim(button: HTMLButtonElement, address: string) {
 
 const claimedMark = html`<p class="tk-mine">✅ Na sua conta</p>`;
 
+/** Its link can be sold as often as somebody likes. */
+const isElsewhere = ({ claimed, mine }: TicketPage['ticket']) => claimed && !mine;
+
 function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage, isValid: boolean) {
   const { rotulo, classe } = Object.hasOwn(TICKET_STATUS_UI, ticket.status) ? TICKET_STATUS_UI[ticket.status] : TICKET_STATUS_UI.issued;
   const place = [evento.place, evento.city].filter(Boolean).join(' · ');
@@ -94,9 +98,14 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
     <article class="tk-card">
       <header class="tk-band">
         <b>${Object.hasOwn(EVENT_KIND_LABEL, evento.kind) ? EVENT_KIND_LABEL[evento.kind] : 'evento'}</b>
-        <span class="tk-status ${classe}">${rotulo}</span>
+        <span class="tk-status ${classe}">${isValid && isElsewhere(ticket) ? 'Em outra conta' : rotulo}</span>
       </header>
       ${evento.cancelled && html`<p class="notice danger">🚫 Este evento foi cancelado. O ingresso não vale mais.</p>`}
+      ${
+        isValid &&
+        isElsewhere(ticket) &&
+        html`<p class="notice warning">⚠️ Este ingresso está guardado em outra conta, e só a primeira pessoa que chegar entra com ele. A conta é sua? Entre nela. Comprou de alguém? Peça a quem organiza que passe o ingresso para o seu @: ele ganha um código novo, só seu.</p>`
+      }
       <div class="tk-event">
         <h2><bdi>${evento.title}</bdi></h2>
         ${evento.starts_at > 0 && html`<p>🗓 ${tkQuando(evento.starts_at)}</p>`}

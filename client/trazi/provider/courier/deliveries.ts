@@ -48,11 +48,12 @@ export function currentDelivery(delivery: EntregaAtual) {
     </ol>
     <div class="line">
       <div class="grow"><p class="meta">Entrega atual · ${code}</p><h2>${store || 'Comércio'}</h2></div>
-      <p class="price">${dinheiro(entrega)}</p>
+      <p class="end"><span class="price">${dinheiro(entrega)}</span><span class="meta">para você</span></p>
     </div>
+    ${(toStore || statusInterno === 'saiu') && html`<p class="due">💳 ${pagamento}</p>`}
     <ul class="ends">
-      <li class="${toStore ? 'next' : ''}">${enderecoLoja || 'Comércio'}</li>
-      <li class="to ${statusInterno === 'saiu' && 'next'}">${enderecoCliente || 'Cliente'}</li>
+      <li class="${toStore ? 'next' : ''}"><small>Endereço da loja</small>${enderecoLoja || 'Comércio'}</li>
+      <li class="to ${statusInterno === 'saiu' && 'next'}"><small>Endereço do cliente</small>${enderecoCliente || 'Cliente'}</li>
     </ul>
     ${scheduledAt && etapa < 4 && html`<p class="notice">🗓 O cliente espera o pedido para ${quando(scheduledAt)}.</p>`}
     ${mainAction(delivery)}
@@ -64,7 +65,6 @@ export function currentDelivery(delivery: EntregaAtual) {
         )
       }
     </div>
-    <p>💳 ${pagamento}</p>
     <p class="meta">${km.toFixed(1)} km · itens ${dinheiro(itens)} · total do pedido ${dinheiro(total)} · você recebe ${dinheiro(entrega)}</p>
     ${deslocamento > 0 && html`<p class="meta">Inclui ${dinheiro(deslocamento)} de deslocamento até a loja — vai 100% para você.</p>`}
     <div class="buttons">
@@ -94,8 +94,12 @@ const offer = (
       </div>
       <p class="end"><span class="price">${dinheiro(entrega)}</span><span class="meta">para você</span></p>
     </div>
-    <p>🏪 ${enderecoLoja || 'Endereço do comércio'}<br>📍 ${enderecoCliente || 'Endereço do cliente'}</p>
+    <ul class="ends">
+      <li><small>Endereço da loja</small>🏪 ${enderecoLoja || 'Endereço do comércio'}</li>
+      <li class="to"><small>Endereço do cliente</small>📍 ${enderecoCliente || 'Endereço do cliente'}</li>
+    </ul>
     ${scheduledAt && html`<p>🗓 Para ${quando(scheduledAt)}</p>`}
-    <p class="meta">${km.toFixed(1)} km · ${veiculo || 'moto'} · itens ${dinheiro(itens)}<br>${pagamento}</p>
+    <p class="meta">${km.toFixed(1)} km · ${veiculo || 'moto'} · itens ${dinheiro(itens)}</p>
+    <p class="name">💳 ${pagamento}</p>
     ${button('accept', code, 'Aceitar', look)}
   </li>`;

@@ -74,27 +74,15 @@ const facts = ({ distanceKm, etaSeconds, vehicle }: CorridaOferecida, left = '')
 const offer = (ride: CorridaOferecida) => html`
   <li class="offer">
     <div class="line">
-      <p class="grow"><span class="name">${ride.from} → ${ride.to}</span>${ride.scheduledAt && html`<span class="meta">🗓 Reservada para ${quando(ride.scheduledAt)}</span>`}<span class="meta">${facts(ride)}</span></p>
+      <p class="grow"><span class="meta">Endereços</span><span class="name">${ride.from} → ${ride.to}</span>${ride.scheduledAt && html`<span class="meta">🗓 Reservada para ${quando(ride.scheduledAt)}</span>`}<span class="meta">${facts(ride)}</span></p>
       <p class="end"><span class="price">${dinheiro(ride.price)}</span><span class="meta">para você, sem comissão</span></p>
     </div>
     <button class="btn wide" data-do="accept" value="${ride.code}">Aceitar</button>
   </li>`;
 
 function currentRide(ride: CorridaAtual) {
-  const {
-    code,
-    from,
-    to,
-    price,
-    pickupCents,
-    pinRequired,
-    passageiroFora,
-    passageiroBloqueado,
-    statusInterno,
-    origin,
-    destination,
-    scheduledAt,
-  } = ride;
+  const { code, from, to, price, pickupCents, pinRequired, statusInterno, origin, destination } = ride;
+  const { passageiroFora, passageiroBloqueado, cancelaSemPonto, scheduledAt } = ride;
   const step = STEP_OF[statusInterno] ?? 0;
   const toPassenger = step < 2;
   return html`
@@ -105,14 +93,15 @@ function currentRide(ride: CorridaAtual) {
       <div class="grow"><p class="meta">Corrida atual · ${code}</p><h2 class="only-read">${from} → ${to}</h2></div>
       <p class="price">${dinheiro(price)}</p>
     </div>
+    <p class="due">O passageiro paga ${dinheiro(price)} a você, no fim</p>
     <ul class="ends">
-      <li class="${toPassenger ? 'next' : ''}">${from}</li>
-      <li class="to ${toPassenger ? '' : 'next'}">${to}</li>
+      <li class="${toPassenger ? 'next' : ''}"><small>Endereço de embarque</small>${from}</li>
+      <li class="to ${toPassenger ? '' : 'next'}"><small>Endereço de destino</small>${to}</li>
     </ul>
     <p class="meta">${facts(ride, ' restantes')}</p>
     ${scheduledAt && toPassenger && html`<p class="notice">🗓 Reservada para ${quando(scheduledAt)}. A espera conta a partir desse horário.</p>`}
     ${passageiroFora && html`<p class="notice warning">O passageiro saiu do Trazi. Se não voltar em alguns minutos, a corrida é cancelada. Cancelar agora não conta contra você.</p>`}
-    ${passageiroBloqueado && toPassenger && html`<p class="notice warning">Você bloqueou quem pediu esta corrida. Se não quiser ir, cancele: ${ride.cancelaSemPonto ? 'desta vez não conta contra você' : 'desta vez conta como cancelamento seu'}.</p>`}
+    ${passageiroBloqueado && toPassenger && html`<p class="notice warning">Você bloqueou quem pediu esta corrida. Se não quiser ir, cancele: ${cancelaSemPonto ? 'desta vez não conta contra você' : 'desta vez conta como cancelamento seu'}.</p>`}
     ${
       statusInterno === 'chegou' &&
       !passageiroFora &&

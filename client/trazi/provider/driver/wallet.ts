@@ -95,7 +95,7 @@ const payment = ({ code, netCents, em, de, para, clientPaidAt, driverReceivedAt,
     <p class="grow">
       <span class="name">${formatCents(netCents)} <small>${code}</small></span>
       <span class="meta cut">${formatBrazilianDay(em)} · ${de || 'Origem'} → ${para || 'Destino'}</span>
-      <span class="meta ${driverReceivedAt ? 'ok' : clientPaidAt ? 'warn' : ''}">${driverReceivedAt ? 'recebido' : clientPaidAt ? 'cliente pagou · confirme' : 'aguardando Pix'}</span>
+      <span class="meta ${driverReceivedAt ? 'ok' : clientPaidAt ? 'warn' : ''}">${driverReceivedAt ? 'recebido' : clientPaidAt ? 'cliente diz que pagou · confirme' : 'aguardando Pix'}</span>
     </p>
     ${conversa && html`<button class="icon-btn" data-conversa="${code}" aria-label="Falar com o passageiro da corrida ${code}" title="Algo ficou no carro?">${icon('message-circle')}</button>`}
     ${driverReceivedAt ? html`<span class="ok" aria-hidden="true">✓</span>` : html`<button class="btn quiet small" data-recebi="${code}">Recebi</button>`}

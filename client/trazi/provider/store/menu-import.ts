@@ -65,7 +65,9 @@ must<HTMLButtonElement>('#pi-aplicar', card).addEventListener('click', ({ curren
   say('Adicionando ao cardápio…');
   const apply = async () => {
     const { adicionados } = await post<{ adicionados: number }>(IMPORT_PATH, { aplicar: true, itens: lidos });
-    say(`${count(adicionados, 'item adicionado', 'itens adicionados')} ao cardápio.`, 'success');
+    const known = lidos.length - adicionados;
+    const updated = known > 0 ? ` ${count(known, 'que já estava nele ficou', 'que já estavam nele ficaram')} com o preço de agora.` : '';
+    say(`${count(adicionados, 'item adicionado', 'itens adicionados')} ao cardápio.${updated}`, 'success');
     showPreview([]);
     text.value = '';
     await carregarProdutosParceiro();

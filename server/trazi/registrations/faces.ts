@@ -1,0 +1,52 @@
+import { and, eq, inArray, sql } from 'drizzle-orm';
+import { getAccount, updateAccount } from '../../accounts/accounts';
+import type { Account } from '../../accounts/schema';
+import { countRowsWhere, db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { deletePicture } from '../../media/pictures';
+import { media } from '../../media/schema';
+import { countsAsUse } from '../../media/unused';
+import { NETWORK, notify } from '../../notices/notices';
+import { words } from '../../notices/words';
+import { newFaces, registrations } from './schema';
+
+type Face = Pick<Account, 'name' | 'picture'>;
+
+export const newFaceOf = (sub: string) => db.select().from(newFaces).where(eq(newFaces.account_sub, sub)).get();
+
+/** Whether the central knows somebody as a driver or courier, and others get into their car. */
+const isReleased = (sub: string) =>
+  countRowsWhere(
+    registrations,
+    and(eq(registrations.account_sub, sub), eq(registrations.status, 'ativo'), inArray(registrations.papel, ['motorista', 'entregador'])),
+  ) > 0;
+
+/**
+ * What an account is called and shows from now on. Whoever drives or delivers goes on under the name and photo that were checked, until
+ * the central has seen the new ones: else a friend would drive with the account, its "Verificado" and its stars.
+ */
+export function admitFace({ id, name, picture }: Account, sent: Partial<Face>): Face & { isHeld: boolean } {
+  const wanted = { name, picture, ...sent };
+  const isNew = wanted.name !== name || wanted.picture !== picture;
+  if (!isNew || !isReleased(id)) return { ...wanted, isHeld: false };
+  const changes = { ...(wanted.name !== name && { name: wanted.name }), ...(wanted.picture !== picture && { picture: wanted.picture }) };
+  db.insert(newFaces)
+    .values({ account_sub: id, ...wanted })
+    .onConflictDoUpdate({ target: newFaces.account_sub, set: changes })
+    .run();
+  return { name, picture, isHeld: true };
+}
+
+/** The central has compared the two. */
+export function decideFace(sub: string, isSamePerson: boolean) {
+  const [wanted] = db.delete(newFaces).where(eq(newFaces.account_sub, sub)).returning().all();
+  const before = getAccount(sub);
+  if (!wanted || !before) throw new Refusal(409, 'Este cadastro mudou enquanto a fila estava aberta. Confira antes de decidir.');
+  if (!isSamePerson) return notify(sub, 'account', NETWORK, { text: words`A central não aceitou seu nome ou sua foto nova. Fale com ela` });
+  updateAccount(sub, { name: wanted.name, picture: wanted.picture });
+  if (wanted.picture !== before.picture) deletePicture(sub, before.picture);
+  notify(sub, 'account', NETWORK, { text: words`A central conferiu seu nome e sua foto, e eles já aparecem` });
+}
+
+countsAsUse(sql`exists (
+  select 1 from ${newFaces} where ${newFaces.account_sub} = ${media.owner_sub} and '/media/' || replace(${media.key}, '/', '%2F') = ${newFaces.picture})`);
