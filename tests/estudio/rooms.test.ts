@@ -20,10 +20,9 @@ test('a guest is in the programme within seconds, also after a reload, until the
       await beto.page.goto(link);
       await expect(beto.page.getByText('Câmera conectada')).toBeVisible();
       await expect(beto.page.getByLabel('Nome a ser exibido')).toHaveValue('Beto');
-      // Anybody may have sent the link: until he has tapped, nothing of him leaves the device.
-      await beto.page.waitForFunction(() => window.mediaLog.connections.at(-1)?.connectionState === 'connected');
-      const sent = () => window.mediaLog.connections.flatMap((connection) => connection.getSenders()).filter(({ track }) => track).length;
-      expect(await beto.page.evaluate(sent)).toBe(0);
+      // Anybody may have sent the link: until he has tapped, the director calls and gets no answer.
+      await ana.page.waitForFunction(() => window.mediaLog.connections.at(-1)?.signalingState === 'have-local-offer');
+      expect(await beto.page.evaluate(() => window.mediaLog.connections.length)).toBe(0);
       await beto.page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
       await expectMoving(slotOf(ana.page, 'Beto'));
       await expectMoving(beto.page.locator('#quadroMonitor'));

@@ -44,7 +44,7 @@ test('times and distances as people say them', () => {
     [at(0).getTime(), /^hoje, 09:05$/],
     [at(1).getTime(), /^amanhã, 09:05$/],
     [at(3).getTime(), /^\d\d\/\d\d, 09:05$/],
-    ['x', /^(31\/12|01\/01), \d\d:00$/],
+    ['x', /^(31\/12\/1969|01\/01\/1970), \d\d:00$/],
     [1e20, /^$/],
   ];
   for (const [time, expected] of cases) expect(descubraQuando(time)).toMatch(expected);

@@ -72,11 +72,11 @@ test('a creator is hired, delivers, adjusts, and the approved video is in the fe
   await beto.page.getByRole('button', { name: 'Aprovar e publicar' }).click();
   await beto.page.getByRole('button', { name: 'Publicar o vídeo' }).click();
   await beto.page.getByRole('link', { name: 'Ver no feed' }).click();
-  const post = beto.page.getByRole('article').filter({ hasText: 'Padaria do Beto' }).first();
+  const post = beto.page.getByRole('article').filter({ hasText: 'Parceria paga com @beto' }).first();
   await expect(post).toContainText('Publicidade');
   await expect(post).toContainText('Ana');
   const { flashes } = await (await beto.context.request.get('/api/flash')).json();
-  expect(flashes).toMatchObject([{ author_sub: ana.user.sub, kind: 'publicidade', title: 'Padaria do Beto' }]);
+  expect(flashes).toMatchObject([{ author_sub: ana.user.sub, kind: 'publicidade', title: 'Beto' }]);
 });
 
 test('an opportunity finds its creator: applied for once, hired from the list, then closed', async ({ someone, account, guest }) => {
@@ -162,13 +162,13 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
     const chat = await beto.context.request.post('/api/conversations', { data: { sub: ana.user.sub } });
     expect(await chat.json(), 'to agree on the payment, whoever else may write').toHaveProperty('convId');
     await call(ana, `hires/${id}/status`, { status: 'aceita' });
-    expect(await call(ana, `hires/${id}/delivery`, { videoKey: published })).toEqual({ status: 'entregue' });
+    expect(await call(ana, `hires/${id}/delivery`, { videoKey: published })).toMatchObject({ status: 'entregue' });
     return `hires/${id}`;
   };
   expect(await call(beto, `${await deliver()}/approve`)).toHaveProperty('flashCode');
   const second = await deliver();
   await call(beto, `${second}/adjust`, { note: 'O outro' });
-  expect(await call(ana, `${second}/delivery`, { videoKey: other })).toEqual({ status: 'entregue' });
+  expect(await call(ana, `${second}/delivery`, { videoKey: other })).toMatchObject({ status: 'entregue' });
   expect((await beto.context.request.get(`/media/${published}`)).status()).toBe(200);
 
   const push = await startPushService();

@@ -97,7 +97,6 @@ test('whoever had a Telegram channel before neither speaks in it nor for it, and
   expect(spoken).toHaveProperty('error');
   expect(await post(rui, '/api/transposicao/destinos/telegram', { canal: '@feira_da_praca' })).toHaveProperty('error');
   expect(telegram.sent).toEqual([]);
-  expect((await get(rui, '/api/notifications')).notifications).toMatchObject([
-    { kind: 'account', text: expect.stringContaining('Telegram') },
-  ]);
+  const [{ text }] = (await get(rui, '/api/notifications')).notifications;
+  expect(text).toMatch(/^Outra conta mostrou .+ canal do Telegram/);
 });

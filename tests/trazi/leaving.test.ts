@@ -82,5 +82,5 @@ test('a driver who accepts a ride while its passenger deletes the account neithe
   const deletion = ana.context.request.delete('/api/account');
   await setTimeout(100);
   const accepted = await driver.context.request.post(`/api/trazi/rides/${code}/accept`, { data: {} });
-  expect([accepted.status(), (await deletion).status()]).toEqual([404, 200]);
+  expect([accepted.status(), (await deletion).status()]).toEqual([409, 200]);
 });

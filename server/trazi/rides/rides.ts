@@ -401,9 +401,10 @@ function replaceDriver(ride: Ride, leaving: Account) {
     .set({ ...unassigned, status: 'procurando', searched_at: Date.now() })
     .where(eq(rides.id, ride.id))
     .run();
-  // Who was asked before has no notice of it any more, and gets a new one. Whoever has let it go comes last.
+  // Who was asked before has no notice of it any more, and gets a new one. Whoever has let it go by themselves comes last.
+  const others = leaving.blocked ? undefined : ne(rideOffers.driver_sub, leaving.id);
   db.delete(rideOffers)
-    .where(and(eq(rideOffers.ride_id, ride.id), ne(rideOffers.driver_sub, leaving.id)))
+    .where(and(eq(rideOffers.ride_id, ride.id), others))
     .run();
   tell('passageiro', ride, leaving, words`O motorista não pode mais vir. Procuramos outro para você`);
 }
