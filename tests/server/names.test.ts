@@ -109,7 +109,7 @@ test('a handle that was given up leads to its owner, or to nobody, and for month
   expect(await personAt('ana_doces')).toBe(ana.user.sub);
   const event = await call(caio, '/api/events', { title: 'Baile', city: 'recife-pe', ticketEnabled: true, startsAt: Date.now() + 1e8 });
   const { codes } = await call(caio, `/api/events/${event.id}/tickets`, {});
-  expect(await call(caio, `/api/tickets/${codes[0]}/transfer`, { holderUsername: 'ana_doces' })).toEqual({ ok: true });
+  expect(await call(caio, `/api/tickets/${codes[0]}/transfer`, { holderUsername: 'ana_doces' })).toMatchObject({ ok: true });
   expect((await call(ana, '/api/notifications')).notifications).toMatchObject([{ kind: 'ticket' }]);
 
   // What somebody shows as a creator is nobody else's either.

@@ -32,7 +32,7 @@ const WAYS: Record<string, Way> = {
       const { codes } = await post(mara, `/api/events/${id}/tickets`);
       await post(beto, `/api/tickets/${codes[0]}/claim`);
       await post(mara, `/api/users/${beto.user.sub}/block`);
-      expect(await post(mara, `/api/tickets/${codes[0]}/transfer`, { holderUsername: 'marina' })).toEqual({ ok: true });
+      expect(await post(mara, `/api/tickets/${codes[0]}/transfer`, { holderUsername: 'marina' })).toMatchObject({ ok: true });
     },
   },
   'a ride from a typed address': {

@@ -17,14 +17,14 @@ test('a map shows our tiles and whose they are, by day and by night', async ({ g
   const scripts: string[] = [];
   await page.route('**/leaflet.js*', (route) => {
     scripts.push(route.request().url());
-    return scripts.length === 1 ? route.abort() : route.continue();
+    return scripts.length <= 2 ? route.abort() : route.continue(); // it is asked for twice before it counts as missing
   });
   await page.goto('/duelos'); // a view without a map of its own
   await addMaps(page);
   expect(await loadLibrary(page)).toBe(false);
   expect(await Promise.all([loadLibrary(page), loadLibrary(page)])).toEqual([true, true]);
   expect(await loadLibrary(page)).toBe(true);
-  expect(scripts).toHaveLength(2);
+  expect(scripts).toHaveLength(3);
 
   await page.evaluate(() => {
     const { L, traziTilesUrl, traziAtribuicaoMapa } = window as unknown as MapPage;
