@@ -68,7 +68,7 @@ test('people talk in an open room under their name or a nickname, answer, report
   await expect(said(beto.page)).toHaveText(['Alguém ensina ponto cheio?']);
   await say(beto.page, 'Eu também quero aprender');
   await expect(said(visitor.page)).toHaveCount(4);
-  await expect(said(ana.page)).toHaveCount(3); // neither meets the other
+  await expect(said(ana.page), 'whoever answers for a room reads also who has blocked them').toHaveCount(4);
 });
 
 test('what is said in a room arrives once and in order over a bad connection, and unsent text waits in its room', { tag: '@long' }, async ({
