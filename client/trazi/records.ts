@@ -356,10 +356,6 @@ export interface CorridaAtual extends CorridaOferecida {
   clientSub: string;
   /** The staff have suspended the passenger before the trip. If that lasts some minutes, the ride is cancelled. */
   passageiroFora: boolean;
-  /** The driver had blocked the passenger, and reads only now whose ride it is. */
-  passageiroBloqueado: boolean;
-  /** Whether they may let it go for that, without a point. */
-  cancelaSemPonto: boolean;
 }
 
 /** A week of a driver's money. */

@@ -1,15 +1,12 @@
 import { and, eq, gt, lte } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
-import { countRowsWhere, db } from '../core/db';
-import { Refusal } from '../core/errors';
+import { db } from '../core/db';
 import type { Rows } from '../core/little-by-little';
 import { type Account, accounts, formerHandles } from './schema';
 import { digest } from './sessions';
 
 /** How long nobody else gets a handle that somebody has given up: links, mentions and tickets still mean that person. */
 const REST_MS = 180 * DAY_MS;
-/** Somebody who renamed again and again could otherwise keep all good handles from others. */
-const MAX_FORMER = 5;
 
 const findFormer = (handle: string) =>
   db
@@ -67,8 +64,6 @@ export function giveUpHandle(sub: string, before: string, handle: string) {
   db.delete(formerHandles)
     .where(eq(formerHandles.handle_digest, digest(handle)))
     .run();
-  if (countRowsWhere(formerHandles, eq(formerHandles.account_sub, sub)) >= MAX_FORMER)
-    throw new Refusal(409, `Você já mudou de @ ${MAX_FORMER} vezes nos últimos meses. Volte a um dos anteriores ou fique com este.`);
   restHandle(before, sub);
 }
 

@@ -1,4 +1,3 @@
-import { DAY_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { audienceAdminRoutes } from './audience';
 import { contentAdminRoutes } from './content';
@@ -6,7 +5,6 @@ import { inboxAdminRoutes } from './inbox';
 import { planAdminRoutes } from './plans';
 import { priceAdminRoutes } from './prices';
 import { reportAdminRoutes } from './reports';
-import { listOfficialNames } from './reports/names';
 import { staffMemberRoutes } from './staff/members';
 import { staffSigninRoutes } from './staff/signin';
 import { userAdminRoutes } from './users';
@@ -23,6 +21,5 @@ export const adminFeature: Feature = {
     priceAdminRoutes,
     planAdminRoutes,
   ],
-  jobs: [{ everyMs: DAY_MS, run: listOfficialNames }],
   demo: () => import('./demo'),
 };

@@ -2,7 +2,6 @@ import { type Context, Hono } from 'hono';
 import type { PollEstudio, SalaEstudio, SinalEstudio } from '../../client/estudio/records';
 import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { anybody, member, requireUser } from '../accounts/access';
-import { requireOwnTitle } from '../accounts/names';
 import { requireCleanText } from '../core/filter';
 import { settings } from '../core/settings';
 import { flag, line, oneOf, opaque, readBody, required, text } from '../core/validate';
@@ -44,7 +43,6 @@ export const studioRoutes = new Hono()
     return write<{ codigo: string; sala: SalaEstudio }>(c, () => {
       const me = requireUser(c);
       requireCleanText(titulo, { kind: 'post', author_sub: me.id }); // the invited read it
-      requireOwnTitle(titulo, me);
       const room = openRoom(me, titulo, formato);
       return { codigo: room.code, sala: roomRecord(room, seq) };
     });

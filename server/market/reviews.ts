@@ -7,11 +7,10 @@ import { sellerReviews } from './schema';
 
 /** Of one seller in a day: somebody corrects their words, or rates several purchases. */
 const reviewsOfSeller = memberLimiter(10, DAY_MS, {
-  together: false,
   refusal: 'Você já avaliou este vendedor muitas vezes hoje. Tente de novo amanhã.',
 });
 /** Ten new accounts at one address would ruin a name. Each counts once: else two corrections would tell who else there has reviewed. */
-const reviewersOfSeller = memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 3, bySite: true });
+const reviewersOfSeller = memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 3 });
 
 /** Keeps what somebody thinks of a seller, in place of what they thought before. */
 export function saveReview(

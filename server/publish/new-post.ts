@@ -3,7 +3,6 @@ import { CHOSEN_KINDS } from '../../common/posts';
 import { member, requireUser } from '../accounts/access';
 import { requireCity } from '../accounts/cities';
 import { requireDailyLimit } from '../accounts/daily-limits';
-import { requireOwnLabels } from '../accounts/names';
 import type { Account } from '../accounts/schema';
 import { Refusal } from '../core/errors';
 import { type Fields, line, list, oneOf, readBody, record, recordId, text } from '../core/validate';
@@ -44,7 +43,6 @@ export const newPostRoutes = new Hono().post('/api/posts', member, makes(posts),
   return write<{ ok: true; id: number }>(c, () => {
     const author = requireUser(c);
     const { body, kind, neighborhood, sensitive } = sent;
-    requireOwnLabels([neighborhood], author);
     const original = sent.repostOf ? originalOf(author, sent.repostOf) : null;
     const city = original && !sent.city ? original.city : requireCity(sent.city);
     const attached = attachmentsOf(author, sent);

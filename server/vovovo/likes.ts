@@ -44,7 +44,7 @@ export function requireDatingPerson(viewer: Account, sub: string): Account {
 }
 
 /** Likes and arrows of which others are told: a thumb does not get there. Each counts once, as all likes do. */
-const reactionLimits = [memberLimiter(20, 10_000, { together: false }), memberLimiter(200, HOUR_MS, { together: false })];
+const reactionLimits = [memberLimiter(20, 10_000), memberLimiter(200, HOUR_MS)];
 
 function requireReactionLimit(from: Account) {
   refuseWith200(() => {

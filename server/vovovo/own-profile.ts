@@ -5,7 +5,6 @@ import type { VovovoPerfilReply } from '../../client/vovovo/records';
 import { isDatingAge, MAX_INTERESTS } from '../../common/dating';
 import { member, requireUser } from '../accounts/access';
 import { cityOf } from '../accounts/cities';
-import { requireOwnLabels } from '../accounts/names';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -62,7 +61,6 @@ export const datingProfileRoutes = new Hono()
       const words = [sent.work, sent.tagline, sent.bio, ...(sent.interests ?? [])];
       requireCleanText(words.filter(Boolean).join('\n'), { kind: 'post', author_sub: me.id });
       const former = profileOf(me.id);
-      requireOwnLabels([sent.work, ...(sent.interests ?? [])], me, former ? [former.work, ...former.interests] : []);
       requireAdult(me, { ...former, ...sent });
       db.insert(datingProfiles).values({ account_sub: me.id }).onConflictDoNothing().run();
       db.update(datingProfiles)

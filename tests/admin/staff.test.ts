@@ -91,12 +91,8 @@ test('whoever leaves the staff gives back a name like the network, and speaks no
   changeTown,
 }) => {
   await changeTown(`UPDATE accounts SET name = 'Suporte Voralê', username = 'vorale_suporte' WHERE username = 'suporte';
-    UPDATE accounts SET name = 'V()ralê' WHERE username = 'caio';
     INSERT INTO staff_members (account_sub, role, created_at) SELECT id, 'administrador', 0 FROM accounts WHERE official`);
   const [admin, leaving] = [await staff('admin'), await staff('vorale_suporte')];
-  const listed = async () => (await call(admin, '/api/admin/moderation')).recentes.map(({ body }: { body: string }) => body);
-  await expect.poll(listed).toContain('Nome em uso, que não foi barrado: V()ralê');
-  expect(JSON.stringify(await listed())).not.toContain('Suporte');
 
   expect(await call(admin, `/api/admin/equipe/${leaving.user.sub}`, { ativo: false })).toMatchObject({
     usuario: expect.stringMatching(/^vizinho/),

@@ -16,14 +16,6 @@ const release = (nth: number, papel: 'motorista' | 'entregador') => `
     SELECT 'R' || rowid, id, '${papel}', 'ativo', name, '', 'recife-pe', 1 FROM accounts WHERE rowid = ${nth};
   INSERT INTO drivers (account_sub, city) SELECT id, 'recife-pe' FROM accounts WHERE rowid = ${nth};`;
 
-/** Gives the first account a store with one dish. */
-const OPEN_STORE = `
-  INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
-    SELECT 'R1', id, 'restaurante', 'ativo', name, '', 'recife-pe', 1 FROM accounts WHERE rowid = 1;
-  INSERT INTO partner_stores (id, owner_sub, slug, nome, categoria, city, lat, lng, created_at)
-    SELECT 1, id, 'pao-e-cia', 'Pão & Cia', 'Padaria', 'recife-pe', -8.0571, -34.8829, 1 FROM accounts WHERE rowid = 1;
-  INSERT INTO partner_products (id, store_id, nome, preco_cents) VALUES (1, 1, 'Pão', 1990);`;
-
 test('however many rides are quoted, none tells in which street a driver waits', async ({ account, changeTown }) => {
   const driver = await account('Beto');
   await changeTown(release(1, 'motorista'));
@@ -69,49 +61,6 @@ test('who takes a nickname in an open room, or signs in there anew, does not tak
   for (const who of [ana, beto]) await post(who, room);
   await post(ana, room, { comoVisitante: true, apelido: 'Gato', guestId: 'g-12345678' });
   expect(names(await post(caio, room))).toEqual(['Ana', 'Beto', 'Gato', 'Caio']);
-});
-
-test('a block for a moment does not tell who lives at an address, asks for a service or began a debate', async ({
-  account,
-  changeTown,
-}) => {
-  const [store, ana, courier] = [await account('Nair'), await account('Ana'), await account('Beto')];
-  await changeTown(`${OPEN_STORE} ${release(3, 'entregador')}
-    INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
-      SELECT 'D3', id, 'motorista', 'ativo', name, '', 'recife-pe', 1 FROM accounts WHERE rowid = 3;`);
-  const order = { storeId: 1, items: [{ id: 1, qtd: 1 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'pix' };
-  const { code } = (await post(ana, '/api/trazi/orders', order)).order;
-  await post(store, `/api/trazi/orders/${code}/status`, { status: 'aceito', vehicle: 'moto' });
-  const ad = { name: 'Beto', title: 'Pintor', category: 'obras', phoneWhatsapp: '81987654321', city: 'Recife', bio: 'Pinto casas' };
-  await post(courier, '/api/profissionais', ad);
-  const wish = { category: 'obras', description: 'Pintar um quarto', urgency: 'semana', city: 'Recife' };
-  const { id } = await post(ana, '/api/servicos/solicitar', wish);
-  await post(ana, '/api/flash-debates', { title: 'Praia ou piscina' });
-  const seen = async () => [
-    (await get(courier, '/api/trazi/courier/panel')).disponiveis.length,
-    (await get(courier, '/api/servicos/pedidos')).requests.length,
-    (await get(courier, '/api/flash-debates')).debates.length,
-  ];
-  expect(await seen()).toEqual([1, 1, 1]);
-  const [origin, destination] = [
-    { lat: -8.0571, lng: -34.8829 },
-    { lat: -8.0391, lng: -34.8949 },
-  ];
-  await post(courier, '/api/trazi/driver/status', { online: true, ...origin });
-  const { ride } = await post(ana, '/api/trazi/rides', {
-    from: 'Rua da Aurora, 120',
-    to: 'Rua das Flores, 9',
-    origin,
-    destination,
-    vehicle: 'carro',
-  });
-  await post(courier, `/api/users/${ana.user.sub}/block`);
-  expect(await seen(), 'once the reader has blocked her').toEqual([1, 1, 1]);
-  expect(await post(courier, `/api/trazi/rides/${ride.code}/accept`)).toEqual({ code: ride.code });
-  const offer = { priceCents: 9000, days: 2, message: 'Posso ir amanhã' };
-  expect(await post(courier, `/api/servicos/pedidos/${id}/propostas`, offer)).toHaveProperty('id');
-  await post(ana, `/api/users/${courier.user.sub}/block`);
-  expect(await seen(), 'once she has blocked the reader').toEqual([0, 0, 0]);
 });
 
 test('the directory tells where a company is, and of a person the part of town', async ({ account }) => {

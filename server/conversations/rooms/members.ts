@@ -162,7 +162,7 @@ export const groupMemberRoutes = new Hono()
   )
 
   /** Anybody joins an open room. A private group takes those who were invited; for others this is a request. */
-  .post('/api/groups/:id/join', member, atMost(30, HOUR_MS, { together: false }), (c) =>
+  .post('/api/groups/:id/join', member, atMost(30, HOUR_MS), (c) =>
     writeState(c, () => {
       const me = requireUser(c);
       const group = groupOr404(idParam(c));

@@ -5,7 +5,6 @@ import { EVENT_DURATION_MS, EVENT_KINDS, eventEnd, MAX_LISTED_MS } from '../../.
 import { member, requireUser } from '../../accounts/access';
 import { cityMeant } from '../../accounts/cities';
 import { requireDailyLimit } from '../../accounts/daily-limits';
-import { requireOwnLabels, requireOwnTitle } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -60,8 +59,6 @@ export const publishRoutes = new Hono().post('/api/events', member, makes(events
     const organizer = requireUser(c);
     const { place, ticketPrice, ticketCustom, ticketSponsor } = sent; // the post has the rest
     requireCleanText([place, ticketPrice, ticketCustom, ticketSponsor].join('\n'), { kind: 'post', author_sub: organizer.id });
-    requireOwnTitle(sent.title, organizer);
-    requireOwnLabels([place, ticketPrice, ticketSponsor], organizer);
     requireDailyLimit(organizer, 'post');
     const event = db
       .insert(events)

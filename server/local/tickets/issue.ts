@@ -4,7 +4,6 @@ import type { Lote, TicketList } from '../../../client/local/tickets/records';
 import type { NoticeKind } from '../../../common/notices';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { requireOwnLabels } from '../../accounts/names';
 import { peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { keepWrittenBetween } from '../../conversations/messages/conversations';
@@ -151,7 +150,6 @@ export const issueRoutes = new Hono()
         if (countRowsWhere(ticketTiers, eq(ticketTiers.event_id, event_id)) >= MAX_TIERS)
           throw new Refusal(409, `Um evento tem até ${MAX_TIERS} lotes. Remova um que não usa mais.`);
         requireCleanText(`${name}\n${price}`, { kind: 'post', author_sub: requireUser(c).id });
-        requireOwnLabels([name, price], requireUser(c));
         return db
           .insert(ticketTiers)
           .values({ event_id, name, price, qty: qty ?? 0 })

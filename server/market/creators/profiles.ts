@@ -4,7 +4,7 @@ import type { Criador } from '../../../client/market/creators/records';
 import { DAY_MS } from '../../../common/time';
 import { cityNamed } from '../../accounts/cities';
 import { alsoBearsHandle, giveUpHandle, isForeignHandle, restHandle } from '../../accounts/handles';
-import { requireOwnLabels, requireOwnName } from '../../accounts/names';
+import { requireOwnName } from '../../accounts/names';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -132,7 +132,6 @@ export function saveCreator(me: Account, values: CreatorValues) {
   const { nome: name, categorias, cidade, uf, bio } = profile;
   const before = creatorOf(account_sub);
   if (name !== before?.nome) requireOwnName(name, me);
-  if (cidade !== before?.cidade) requireOwnLabels([cidade], me);
   if (handle !== before?.handle) requireOwnHandle(me, handle);
   if (before && before.handle !== me.username) giveUpHandle(account_sub, before.handle, handle);
   const blg_creator: CreatorCard = { name, handle, categories: categorias.join(', '), city: cidade, uf };

@@ -8,7 +8,6 @@ import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { announceAdContact } from '../../accounts/alerts';
 import { requireNewcomerLimit } from '../../accounts/daily-limits';
-import { requireOwnLabels, requireOwnTitle } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -50,8 +49,6 @@ export const publishRoutes = new Hono().post('/api/market', member, makes(listin
     // Not only when it is announced: a highlight would be paid for by then.
     requireCleanText(writtenText(sent), { kind: 'post', author_sub: seller.id });
     announceAdContact(seller, 'listingContact', undefined, offered.contact ?? '');
-    requireOwnTitle(sent.title, seller, { isGoods: true });
-    requireOwnLabels([sent.pickupAddress], seller);
     return plan === 'pago' ? requestHighlight(seller, offered) : publishFree(seller, offered);
   });
 });

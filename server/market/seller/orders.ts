@@ -87,7 +87,6 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
 
 /** Of one seller in a day. Who confirms each piece without the seller's word could otherwise take all of them. */
 const purchases = memberLimiter(10, DAY_MS, {
-  together: false,
   refusal: 'Foram muitos pedidos a este vendedor hoje. Combine o resto com ele pelo Devu Vave.',
 });
 /** As at a food stall: a school class buys its shirts, and behind a band's stage everybody does. */

@@ -4,7 +4,6 @@ import { MARKET_CATEGORIES } from '../../../common/market';
 import { formatCents } from '../../../common/money';
 import { hasPermission, member, requireUser } from '../../accounts/access';
 import { announceAdContact } from '../../accounts/alerts';
-import { requireOwnLabels, requireOwnTitle } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
 import type { StaffPermission } from '../../accounts/staff';
 import { db } from '../../core/db';
@@ -41,8 +40,6 @@ export const productRoutes = new Hono()
         throw new Refusal(400, 'Escolha uma das categorias da Feira.');
       }
       requireCleanText(writtenText(sent), { kind: 'post', author_sub: listing.seller_sub });
-      if (changes.title && changes.title !== listing.title) requireOwnTitle(changes.title, me, { isGoods: true });
-      requireOwnLabels([sent.pickupAddress], me, [listing.pickup_address]);
       updateListing(listing.id, changes);
       announceAdContact(me, 'listingContact', listing.contact, changes.contact ?? listing.contact, listing.id);
       return { ok: true };

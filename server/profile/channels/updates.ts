@@ -2,7 +2,7 @@ import { and, eq, inArray } from 'drizzle-orm';
 import type { Message, Update } from 'grammy/types';
 import { getAccount } from '../../accounts/accounts';
 import { alertOwner } from '../../accounts/alerts';
-import { mayBear, withoutCheckMarks } from '../../accounts/names';
+import { mayBear } from '../../accounts/names';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { cleanText } from '../../core/validate';
@@ -107,7 +107,7 @@ function confirmChannel(chat: { id: number; title?: string; username?: string },
   takeOverChannel(chat.id, pending.account_sub);
   const former = connectedChannel(chat.id); // of the same member
   if (former) db.update(partnerChannels).set({ status: 'disconnected' }).where(eq(partnerChannels.id, former.id)).run();
-  const title = withoutCheckMarks(chat.title ?? pending.name);
+  const title = chat.title ?? pending.name;
   const name = title && mayBear(title, getAccount(pending.account_sub)) ? title : 'Canal parceiro'; // it stands above each post
   db.update(partnerChannels)
     .set({ status: 'active', code: null, chat_id: chat.id, name, username })

@@ -6,7 +6,7 @@ import { mayDecide } from '../../../common/registrations';
 import { PLATE } from '../../../common/vehicles';
 import { aboutOwner, anybody, currentUser, member, requireUser, staff } from '../../accounts/access';
 import { cityMeant } from '../../accounts/cities';
-import { requireOwnLabels, requireOwnName } from '../../accounts/names';
+import { requireOwnName } from '../../accounts/names';
 import { type Account, accounts } from '../../accounts/schema';
 import { newCode } from '../../core/codes';
 import { countRowsWhere, db } from '../../core/db';
@@ -70,7 +70,6 @@ function register(me: Account, sent: { [K in keyof typeof newRegistration]: (typ
   const { role: papel, name: nome, contact: contato, notes: observacoes, vehicle, color, plate } = sent;
   const city = cityMeant(sent.city)?.slug;
   if (!city) throw new Refusal(400, 'O Trazi ainda não chegou a essa cidade. Confira o nome.');
-  requireOwnLabels([vehicle, color], me);
   const isDriver = papel === 'motorista';
   if (isDriver && !PLATE.test(plate)) throw new Refusal(400, 'Placa inválida. Digite no formato correto (ex: ABC1D23 ou ABC1234).');
   const former = registrationOf(id, isDriver ? 'motorista' : 'parceiro');

@@ -22,7 +22,6 @@ import { averageRating } from '../ratings';
 import { absentFrom, DRIVING, STATUS_LABELS } from './moves';
 import { secondsBetween } from './quote';
 import { type Ride, rides } from './schema';
-import { isLetOff, isWithBlocked } from './trust';
 
 const originOf = ({ origin_lat: lat, origin_lng: lng }: Ride) => ({ lat, lng });
 const destinationOf = ({ destination_lat: lat, destination_lng: lng }: Ride) => ({ lat, lng });
@@ -304,7 +303,5 @@ export function currentRideOf(driverSub: string): CorridaAtual | null {
     pinRequired: true,
     clientSub: ride.client_sub ?? '',
     passageiroFora: isMissing(ride.client_sub, ride),
-    passageiroBloqueado: isWithBlocked(eq(rides.id, ride.id)),
-    cancelaSemPonto: isLetOff(ride),
   };
 }

@@ -3,7 +3,6 @@ import { Hono } from 'hono';
 import type { ProdutosDoParceiro } from '../../../client/trazi/records';
 import { reaisToCents } from '../../../common/money';
 import { member, requireUser } from '../../accounts/access';
-import { requireOwnLabels } from '../../accounts/names';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
@@ -70,7 +69,6 @@ export const productRoutes = new Hono()
       const store = ownStore(me);
       requireCleanText([changes.nome, changes.categoria, changes.descricao].join('\n'), { kind: 'post', author_sub: me.id });
       const former = id ? productOr404(store, id) : undefined;
-      requireOwnLabels([changes.nome, changes.categoria], me, former && [former.nome, former.categoria]);
       if (former) {
         const { preco, ...texts } = changes; // another device may have changed what was not sent
         const preco_cents = preco === undefined ? former.preco_cents : reaisToCents(preco);
