@@ -14,8 +14,6 @@ const format = (time: number | null | undefined, options: Intl.DateTimeFormatOpt
 
 /** "sáb., 18/07, 19:05" */
 export const traziQuandoLongo = (time: number | null | undefined) => format(time, { weekday: 'short', ...CLOCK });
-/** "18/07, 19:05" */
-export const traziQuandoCurto = (time: number | null | undefined) => format(time, CLOCK);
 
 /** What a field for the time says: `ts` null where it is empty, for now; `erro` where nothing can be booked for then. */
 export function traziLerAgendamento(id: string): { ts: number | null; erro?: undefined } | { ts?: undefined; erro: string } {
