@@ -9,7 +9,7 @@ import { media } from '../media/schema';
 import { atMost } from '../requests/limits';
 import { member, requireUser } from './access';
 import { alertOwner } from './alerts';
-import { mayTalk, nameSinceBlock } from './blocks';
+import { mayDealWith, nameSinceBlock } from './blocks';
 import { dealtSince } from './deals';
 import type { Account } from './schema';
 
@@ -106,7 +106,7 @@ function readRows(table: string, condition: SQL, columns = sql`*`): Row[] {
 /** What others have written to somebody, as far as the conversation can be read: it may be all that says what was agreed. */
 const isReceivedBy = (sub: string) => sql`id in (
   with readable as materialized (
-    select conversation_id, iif(${mayTalk(sub, sql`peer_sub`)}, 0, ${dealtSince(sub, sql`peer_sub`)}) as since
+    select conversation_id, iif(${mayDealWith(sub, sql`peer_sub`)}, 0, ${dealtSince(sub, sql`peer_sub`)}) as since
     from conversation_participants where account_sub = ${sub}
   )
   select m.id from readable cross join messages m on m.conversation_id = readable.conversation_id

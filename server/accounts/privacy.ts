@@ -10,7 +10,7 @@ import { write, writeState } from '../core/write';
 import { switches } from '../requests/idempotency';
 import { member, requireUser } from './access';
 import { findPerson, updateAccount } from './accounts';
-import { mayTalk, nameSinceBlock } from './blocks';
+import { mayDealWith, nameSinceBlock } from './blocks';
 import { accountOr404, followRow, peerOr404 } from './people';
 import { type Account, accounts, blocks, follows, mutes } from './schema';
 
@@ -87,7 +87,7 @@ export const privacyRoutes = new Hono()
       .select(listedColumns)
       .from(mutes)
       .innerJoin(accounts, eq(accounts.id, mutes.muted_sub))
-      .where(and(eq(mutes.muter_sub, viewer.id), mayTalk(viewer.id, accounts.id)))
+      .where(and(eq(mutes.muter_sub, viewer.id), mayDealWith(viewer.id, accounts.id)))
       .orderBy(desc(mutes.created_at))
       .all();
     return c.json<{ muted: ListedPerson[] }>({ muted });

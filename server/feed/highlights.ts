@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { Destaque } from '../../client/feed/records';
 import { WEEK_MS } from '../../common/time';
 import { anybody, currentUser } from '../accounts/access';
-import { notBlocked } from '../accounts/blocks';
+import { isListedFor } from '../accounts/blocks';
 import { personColumns } from '../accounts/people';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
@@ -48,7 +48,7 @@ export const highlightRoutes = new Hono().get('/api/destaques', anybody, (c) => 
     .select({ ...personColumns(viewer?.id), posts: weeklyActivity.posts, comments: weeklyActivity.comments })
     .from(weeklyActivity)
     .innerJoin(accounts, eq(accounts.id, weeklyActivity.account_sub))
-    .where(and(city ? eq(weeklyActivity.city, city) : undefined, notBlocked(viewer?.id, accounts.id)))
+    .where(and(city ? eq(weeklyActivity.city, city) : undefined, isListedFor(viewer?.id, accounts.id)))
     .orderBy(desc(weeklyActivity.total))
     .limit(HIGHLIGHTED_PEOPLE)
     .all();

@@ -6,7 +6,7 @@ import type { ConviteStats } from '../../client/feed/records';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { onSignUp } from '../accounts/auth';
 import { earnBadge } from '../accounts/badges';
-import { notBlocked } from '../accounts/blocks';
+import { isListedFor } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
@@ -52,7 +52,7 @@ const topInviters = (viewer: Account) =>
     .select({ name: accounts.name, n: invites.accepted_count })
     .from(invites)
     .innerJoin(accounts, eq(accounts.id, invites.inviter_sub))
-    .where(and(gt(invites.accepted_count, 0), notBlocked(viewer.id, invites.inviter_sub)))
+    .where(and(gt(invites.accepted_count, 0), isListedFor(viewer.id, invites.inviter_sub)))
     .orderBy(desc(invites.accepted_count))
     .limit(TOP_INVITERS)
     .all();

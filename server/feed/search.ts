@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { Found, Person } from '../../client/feed/records';
 import { withoutAccents } from '../../common/text';
 import { anybody, currentUser } from '../accounts/access';
-import { notBlocked } from '../accounts/blocks';
+import { isListedFor } from '../accounts/blocks';
 import { personColumns } from '../accounts/people';
 import { type Account, accountSearch, accounts } from '../accounts/schema';
 import { searchGroups } from '../conversations/rooms/lists';
@@ -23,7 +23,7 @@ function searchPeople(viewer: Account | undefined, query: string, limit: number)
     .select(personColumns(viewer?.id))
     .from(accountSearch.table)
     .innerJoin(accounts, accountSearch.on)
-    .where(and(accountSearch.matches(query), notBlocked(viewer?.id, accounts.id)))
+    .where(and(accountSearch.matches(query), isListedFor(viewer?.id, accounts.id)))
     .limit(RESULTS_ALONE)
     .all()
     .sort((one, other) => begins(other) - begins(one))
@@ -35,7 +35,7 @@ function searchPosts(viewer: Account | undefined, query: string, limit: number) 
     .select({ post: posts })
     .from(postSearch.table)
     .innerJoin(posts, postSearch.on)
-    .where(and(postSearch.matches(query), notBlocked(viewer?.id, posts.author_sub), suitsAge(viewer)))
+    .where(and(postSearch.matches(query), isListedFor(viewer?.id, posts.author_sub), suitsAge(viewer)))
     .orderBy(desc(postSearch.rowid))
     .limit(limit)
     .all()

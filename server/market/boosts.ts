@@ -6,7 +6,7 @@ import { excerpt, quoted } from '../../common/text';
 import { DAY_MS, HOUR_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
-import { notBlocked, notMuted } from '../accounts/blocks';
+import { isListedFor, notMuted } from '../accounts/blocks';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { oneOf, readBody, text } from '../core/validate';
@@ -123,7 +123,7 @@ function countBoostViews(c: Context, ids: number[]) {
   const shown = db
     .select()
     .from(boosts)
-    .where(and(inArray(boosts.id, ids), isRunning(), notBlocked(currentUser(c)?.id, boosts.owner_sub)))
+    .where(and(inArray(boosts.id, ids), isRunning(), isListedFor(currentUser(c)?.id, boosts.owner_sub)))
     .all();
   return countViews(c, boosts, shown);
 }
@@ -134,7 +134,7 @@ export const boostRoutes = new Hono()
     const asked = c.req.query('kind') as Kind | undefined;
     const viewerId = currentUser(c)?.id;
     const { id, kind, ref_id, views, target_views, owner_sub } = boosts;
-    const where = and(isRunning(), asked ? eq(kind, asked) : undefined, notBlocked(viewerId, owner_sub), notMuted(viewerId, owner_sub));
+    const where = and(isRunning(), asked ? eq(kind, asked) : undefined, isListedFor(viewerId, owner_sub), notMuted(viewerId, owner_sub));
     const readFrom = (offset: number) =>
       db
         .select({ id, kind, ref_id, views, target_views })

@@ -4,7 +4,7 @@ import { Hono } from 'hono';
 import type { Post } from '../../client/feed/records';
 import type { ComentarioPerfil, CommentsPage, PostsPage } from '../../client/profile/records';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
-import { notBlocked } from '../accounts/blocks';
+import { isListedFor } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { pageSize, paginate } from '../core/paging';
@@ -28,7 +28,7 @@ function listRemarks(viewer: Account | undefined, author: Account, cursor: strin
     .select({ tipo: sql<Remark['tipo']>`'comentario'`.as('tipo'), id: comments.id, created_at: comments.created_at })
     .from(comments)
     .innerJoin(posts, eq(posts.id, comments.post_id))
-    .where(and(eq(comments.author_sub, author.id), older(comments.created_at, comments.id), notBlocked(viewer?.id, posts.author_sub)));
+    .where(and(eq(comments.author_sub, author.id), older(comments.created_at, comments.id), isListedFor(viewer?.id, posts.author_sub)));
   const shared = db
     .select({ tipo: sql<Remark['tipo']>`'compartilhamento'`.as('tipo'), id: posts.id, created_at: posts.created_at })
     .from(posts)
@@ -69,7 +69,7 @@ const commentsFor = (viewer: Account | undefined, ids: number[]) =>
       answers: sql<number>`(select count(*) from ${comments} as answer where answer.parent_id = ${comments.id})`,
     })
     .from(comments)
-    .leftJoin(answered, and(eq(answered.id, comments.parent_id), notBlocked(viewer?.id, answered.author_sub)))
+    .leftJoin(answered, and(eq(answered.id, comments.parent_id), isListedFor(viewer?.id, answered.author_sub)))
     .leftJoin(answeredAuthor, eq(answeredAuthor.id, answered.author_sub))
     .where(inArray(comments.id, ids))
     .all();
@@ -129,7 +129,7 @@ export const tabRoutes = new Hono()
         .select({ id: rowId, post: posts })
         .from(savedPosts)
         .innerJoin(posts, eq(posts.id, savedPosts.post_id))
-        .where(and(eq(savedPosts.account_sub, me.id), older, notBlocked(me.id, posts.author_sub), suitsAge(me)))
+        .where(and(eq(savedPosts.account_sub, me.id), older, isListedFor(me.id, posts.author_sub), suitsAge(me)))
         .orderBy(desc(rowId))
         .limit(limit)
         .all(),

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { Visitor } from '../../client/profile/records';
 import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
-import { notBlocked } from '../accounts/blocks';
+import { isListedFor } from '../accounts/blocks';
 import { attachedToAccount } from '../accounts/deletion';
 import { personOr404 } from '../accounts/people';
 import { accounts } from '../accounts/schema';
@@ -39,7 +39,7 @@ export const visitRoutes = new Hono()
       .select({ sub: accounts.id, name: accounts.name, picture: accounts.picture, viewed_at: profileVisits.viewed_at })
       .from(profileVisits)
       .innerJoin(accounts, eq(accounts.id, profileVisits.visitor_sub))
-      .where(and(eq(profileVisits.owner_sub, me.id), notBlocked(me.id, accounts.id)))
+      .where(and(eq(profileVisits.owner_sub, me.id), isListedFor(me.id, accounts.id)))
       .orderBy(desc(profileVisits.viewed_at))
       .limit(pageSize(c, 50))
       .all();

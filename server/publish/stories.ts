@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import { DAY_MS, HOUR_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { hasSeal } from '../accounts/accounts';
-import { notBlocked } from '../accounts/blocks';
+import { isListedFor } from '../accounts/blocks';
 import { requireCity } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
@@ -34,7 +34,7 @@ export const isLive = () => gt(stories.expires_at, Date.now());
 
 /** Like the rest of the dating section, stories are neither for children nor by them; what somebody has posted stays in their hands. */
 export const isStoryShownTo = ({ id }: Account) =>
-  and(notBlocked(id, stories.author_sub), or(eq(stories.author_sub, id), and(isGrownUp(id), isGrownUp(stories.author_sub))));
+  and(isListedFor(id, stories.author_sub), or(eq(stories.author_sub, id), and(isGrownUp(id), isGrownUp(stories.author_sub))));
 
 // An address that somebody has kept or passed on opens for nobody who could not find the story.
 guardFolder(

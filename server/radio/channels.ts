@@ -4,7 +4,7 @@ import { formatBrazilianTime } from '../../common/dates';
 import { UF_NOME } from '../../common/states';
 import { DAY_MS } from '../../common/time';
 import { hasPermission } from '../accounts/access';
-import { mayTalk } from '../accounts/blocks';
+import { mayDealWith } from '../accounts/blocks';
 import { cities, cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { mayModerate, roleIn } from '../conversations/rooms/groups';
@@ -100,7 +100,7 @@ const roomMember = db
     and(
       eq(radioRoomMembers.room_id, sql.placeholder('id')),
       eq(radioRoomMembers.account_sub, sql.placeholder('sub')),
-      mayTalk(radioRoomMembers.account_sub, radioRooms.owner_sub),
+      mayDealWith(radioRoomMembers.account_sub, radioRooms.owner_sub),
     ),
   )
   .prepare();

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
 import type { PresenceChoice } from '../../client/shell/records';
 import { member, requireUser } from '../accounts/access';
-import { blockedSubs, notBlocked } from '../accounts/blocks';
+import { blockedSubs, isListedFor } from '../accounts/blocks';
 import { personColumns } from '../accounts/people';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
@@ -81,7 +81,7 @@ export const presenceRoutes = new Hono()
       .select(personColumns(viewer.id))
       .from(sql`json_each(${JSON.stringify(listed)}) as online`)
       .innerJoin(accounts, eq(accounts.id, sql`online.value`))
-      .where(notBlocked(viewer.id, accounts.id))
+      .where(isListedFor(viewer.id, accounts.id))
       .orderBy(eq(accounts.id, viewer.id), sql`online.key`) // oneself last
       .all();
     const total = online.length + subs.length - listed.length;

@@ -1,5 +1,5 @@
 import { and, type SQLWrapper, sql } from 'drizzle-orm';
-import { notBlocked } from '../accounts/blocks';
+import { isListedFor } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -24,6 +24,6 @@ export const isGrownUp = (id: SQLWrapper | string) =>
 export const isShownTo = (viewerId: string | undefined) =>
   and(
     sql`${datingProfiles.enabled}`, // not as a parameter: the indexes hold only who is switched on
-    notBlocked(viewerId, accounts.id),
+    isListedFor(viewerId, accounts.id),
     viewerId ? isGrownUp(viewerId) : undefined,
   );

@@ -2,7 +2,7 @@ import { and, count, desc, eq, gt, gte, sql, sum } from 'drizzle-orm';
 import type { CidadeRadar, Radar } from '../../../client/admin/radar/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, HOUR_MS, WEEK_MS } from '../../../common/time';
-import { mayTalk } from '../../accounts/blocks';
+import { mayDealWith } from '../../accounts/blocks';
 import { cities, cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { countPresent } from '../../conversations/rooms/presence';
@@ -34,7 +34,7 @@ export const readRadar = (city: string): Radar => ({
   radio: readRadio(city),
   trazi: {
     livres: countFreeDrivers(city),
-    online: countRowsWhere(drivers, and(eq(drivers.city, city), isAtWork(), mayTalk(undefined, drivers.account_sub))),
+    online: countRowsWhere(drivers, and(eq(drivers.city, city), isAtWork(), mayDealWith(undefined, drivers.account_sub))),
   },
   marcas: readBrands(),
   posts: readPosts(city),

@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import type { AnuncioPendente } from '../../../client/admin/content/records';
 import { quoted } from '../../../common/text';
 import { aboutOwner, staff } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
@@ -25,7 +25,7 @@ const MAX_LISTED = 200;
 const isPending = sql`${listings.status} = 'pendente'`;
 
 /** Nobody would see what a suspended or archived account sells, so it waits until the account is back. */
-const isSellerHere = notBlocked(undefined, listings.seller_sub);
+const isSellerHere = isListedFor(undefined, listings.seller_sub);
 
 /** The listing that a decision is about. Whoever comes second is told so, and nothing is booked twice. */
 function pendingListing(c: Context) {

@@ -5,7 +5,7 @@ import type { Chamada, ChamadaVoz } from '../../../client/conversations/records'
 import { DAY_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
-import { mayTalk } from '../../accounts/blocks';
+import { mayDealWith } from '../../accounts/blocks';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { readBody, text } from '../../core/validate';
@@ -35,7 +35,7 @@ const prepareCallList = (condition: SQL | undefined) =>
     })
     .from(calls)
     .innerJoin(accounts, eq(accounts.id, sql`iif(${calls.caller_sub} = ${viewer}, ${calls.callee_sub}, ${calls.caller_sub})`))
-    .where(and(condition, mayTalk(viewer, accounts.id)))
+    .where(and(condition, mayDealWith(viewer, accounts.id)))
     .orderBy(desc(calls.created_at))
     .limit(MAX_LISTED_CALLS)
     .prepare();

@@ -3,7 +3,7 @@ import { union } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { Contact } from '../../../client/conversations/records';
 import { member, requireUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { isFollowing } from '../../accounts/people';
 import { accountSearch, accounts, follows } from '../../accounts/schema';
@@ -40,7 +40,7 @@ const collator = new Intl.Collator('pt-BR');
 
 /** Without a query, the people whom the viewer knows. With one, those who match: the known ones first. */
 function findContacts(sub: string, query: string): Contact[] {
-  const reachable = and(ne(accounts.id, sub), notBlocked(sub, accounts.id));
+  const reachable = and(ne(accounts.id, sub), isListedFor(sub, accounts.id));
   const known = inArray(accounts.id, knownTo(sub));
   if (!query) return db.select(contactColumns).from(accounts).where(and(known, reachable)).all().sort(byName).slice(0, MAX_CONTACTS);
   const search = (condition: SQL, limit: number) =>

@@ -4,7 +4,7 @@ import { Hono } from 'hono';
 import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { holds, mayTalk, nameSinceBlock } from '../../accounts/blocks';
+import { holds, mayDealWith, nameSinceBlock } from '../../accounts/blocks';
 import { dealtSince, mayWriteOverDeal } from '../../accounts/deals';
 import { accountOr404, peerOr404 } from '../../accounts/people';
 import { type Account, accounts, hasSignedUp } from '../../accounts/schema';
@@ -59,7 +59,7 @@ const CONVERSATION_GONE = 'Esta conversa não está mais aqui.';
 /** One's own side of a conversation, for reading. Nobody learns whether somebody else's exists. */
 export function readableOr404(me: Account, conversationId: number, refusal = CONVERSATION_GONE): { mine: Participant; closed?: Closed } {
   const mine = db.select().from(participants).where(isParticipant(conversationId, me.id)).get();
-  if (mine && holds(mayTalk(me.id, mine.peer_sub))) return { mine };
+  if (mine && holds(mayDealWith(me.id, mine.peer_sub))) return { mine };
   const closed = mine && closedBetween(me.id, mine.peer_sub);
   if (!closed) throw new Refusal(404, refusal);
   return { mine, closed };
@@ -74,7 +74,7 @@ export function participantOr404(me: Account, conversationId: number, refusal = 
 
 /** The conversation of two people, which is created if they have none. If they may not talk any more, the one that a deal has left them. */
 export function conversationBetween(me: string, other: string) {
-  if (holds(mayTalk(me, other))) return ensureConversation(me, other);
+  if (holds(mayDealWith(me, other))) return ensureConversation(me, other);
   return closedBetween(me, other) && findConversationId(me, other);
 }
 
@@ -86,7 +86,7 @@ export function keepWrittenBetween(one: string | null, other: string | null) {
 }
 
 /** An account's sides of its conversations, without those with blocked people. */
-const visibleTo = (sub: string | Placeholder) => and(eq(participants.account_sub, sub), mayTalk(sub, participants.peer_sub));
+const visibleTo = (sub: string | Placeholder) => and(eq(participants.account_sub, sub), mayDealWith(sub, participants.peer_sub));
 
 export const countUnreadMessages = (sub: string) =>
   db
@@ -117,7 +117,7 @@ function prepareLater<T>(prepare: () => T) {
   };
 }
 
-const canTalk = mayTalk(viewer, participants.peer_sub);
+const canTalk = mayDealWith(viewer, participants.peer_sub);
 
 /** The newest first, also those of which only reading is left. One without messages is listed only for whoever started it. */
 const conversationsOfViewer = prepareLater(() =>

@@ -6,7 +6,7 @@ import type { Found, GrupoResumo } from '../../../client/feed/records';
 import type { REGIOES } from '../../../common/rooms';
 import { WEEK_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
-import { blockedSubs, mayTalk, notBlocked } from '../../accounts/blocks';
+import { blockedSubs, isListedFor, mayDealWith } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
 import { attachedToAccount } from '../../accounts/deletion';
 import { onLeaving } from '../../accounts/leaving';
@@ -81,7 +81,7 @@ function loadGroups(viewer: Account | undefined, ids: number[], hidden: Set<stri
         eq(groupMessages.group_id, groups.id),
         notBarred(groupMessages.visitor_id),
         // An open room's last message is there for everybody who reads the list, a private group's for its members.
-        sql`case ${groups.tipo} when 'privada' then ${mayTalk(viewer?.id, groupMessages.author_sub)} else ${notBlocked(viewer?.id, groupMessages.author_sub)} end`,
+        sql`case ${groups.tipo} when 'privada' then ${mayDealWith(viewer?.id, groupMessages.author_sub)} else ${isListedFor(viewer?.id, groupMessages.author_sub)} end`,
       ),
     )
     .orderBy(desc(groupMessages.id))

@@ -5,7 +5,7 @@ import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/rooms';
 import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
-import { mayTalk } from '../../accounts/blocks';
+import { mayDealWith } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
 import { requireOwnName } from '../../accounts/names';
 import { accounts } from '../../accounts/schema';
@@ -29,7 +29,7 @@ const listMembers = (groupId: number, viewerId: string, moderates: boolean): Mem
     .select({ sub: accounts.id, name: accounts.name, picture: accounts.picture, role: groupMembers.role })
     .from(groupMembers)
     .innerJoin(accounts, eq(accounts.id, groupMembers.account_sub))
-    .where(and(eq(groupMembers.group_id, groupId), moderates ? undefined : mayTalk(viewerId, accounts.id)))
+    .where(and(eq(groupMembers.group_id, groupId), moderates ? undefined : mayDealWith(viewerId, accounts.id)))
     .orderBy(groupMembers.id)
     .all();
 
@@ -38,7 +38,7 @@ const listApplicants = (groupId: number, viewerId: string, condition: SQL): Cand
     .select({ sub: accounts.id, name: accounts.name, username: accounts.username })
     .from(groupApplicants)
     .innerJoin(accounts, eq(accounts.id, groupApplicants.account_sub))
-    .where(and(eq(groupApplicants.group_id, groupId), condition, mayTalk(viewerId, accounts.id)))
+    .where(and(eq(groupApplicants.group_id, groupId), condition, mayDealWith(viewerId, accounts.id)))
     .orderBy(groupApplicants.id)
     .all();
 

@@ -1,6 +1,6 @@
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import { MINUTE_MS } from '../../../common/time';
-import { mayTalk } from '../../accounts/blocks';
+import { mayDealWith } from '../../accounts/blocks';
 import { db } from '../../core/db';
 import { afterCommit } from '../../core/write';
 import { groupMessages, visitors } from '../schema';
@@ -21,7 +21,7 @@ export function removedMessages(groupId: number) {
   const back = db
     .select({ id: groupMessages.id })
     .from(groupMessages)
-    .where(and(inArray(groupMessages.id, ids), mayTalk(undefined, groupMessages.author_sub), notBarred(groupMessages.visitor_id)))
+    .where(and(inArray(groupMessages.id, ids), mayDealWith(undefined, groupMessages.author_sub), notBarred(groupMessages.visitor_id)))
     .all();
   return ids.filter((id) => !back.some((message) => message.id === id));
 }

@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import type { Comment, CommentsOfPost } from '../../../client/feed/records';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { onLeaving } from '../../accounts/leaving';
 import { named } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
@@ -52,7 +52,7 @@ export function commentOr404(viewer: Account | undefined, id: number) {
   const comment = db
     .select()
     .from(comments)
-    .where(and(eq(comments.id, id), notBlocked(viewer?.id, comments.author_sub)))
+    .where(and(eq(comments.id, id), isListedFor(viewer?.id, comments.author_sub)))
     .get();
   if (!comment) throw new Refusal(404, 'Este comentário foi apagado.');
   postOr404(viewer, comment.post_id);
@@ -94,7 +94,7 @@ function commentsOf(c: Context, viewer: Account | undefined, post: PostRow, deci
       .from(comments)
       .innerJoin(accounts, eq(accounts.id, comments.author_sub))
       .leftJoin(commentLikes, and(eq(commentLikes.comment_id, comments.id), eq(commentLikes.account_sub, viewer?.id ?? '')))
-      .where(and(eq(comments.post_id, post.id), where, notBlocked(reader?.id, comments.author_sub)))
+      .where(and(eq(comments.post_id, post.id), where, isListedFor(reader?.id, comments.author_sub)))
       .orderBy(desc(comments.id))
       .limit(limit)
       .all();
@@ -123,7 +123,7 @@ const MAX_HIDDEN_PARENTS = 50;
 function visibleParent(viewer: Account | undefined, parentId: number | null) {
   let id = parentId;
   for (let passed = 0; id && passed < MAX_HIDDEN_PARENTS; passed++) {
-    const visible = notBlocked(viewer?.id, comments.author_sub).mapWith(Boolean);
+    const visible = isListedFor(viewer?.id, comments.author_sub).mapWith(Boolean);
     const parent = db.select({ next: comments.parent_id, visible }).from(comments).where(eq(comments.id, id)).get();
     if (parent?.visible) return id;
     id = parent?.next ?? null;
@@ -137,7 +137,7 @@ function countCommentViews(c: Context, ids: number[]) {
     .select({ id: comments.id, views: comments.views })
     .from(comments)
     .innerJoin(posts, eq(posts.id, comments.post_id))
-    .where(and(inArray(comments.id, ids), notBlocked(viewer?.id, comments.author_sub), notBlocked(viewer?.id, posts.author_sub)))
+    .where(and(inArray(comments.id, ids), isListedFor(viewer?.id, comments.author_sub), isListedFor(viewer?.id, posts.author_sub)))
     .all();
   return countViews(c, comments, shown);
 }

@@ -2,7 +2,7 @@ import { and, desc, eq, exists, inArray, type SQL, sql } from 'drizzle-orm';
 import type { Post, SharedPost } from '../../../client/feed/records';
 import { isMinor } from '../../../common/dating';
 import { hasPermission } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { pageInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -28,7 +28,7 @@ export const suitsAge = (viewer: Account | undefined) =>
 
 /** Leaves out the posts of people who blocked the viewer or were blocked by them. */
 export function listPosts(viewer: Account | undefined, { city, where, order = desc(posts.id), limit }: PostQuery): PostRow[] {
-  const visible = and(where, notBlocked(viewer?.id, posts.author_sub), suitsAge(viewer));
+  const visible = and(where, isListedFor(viewer?.id, posts.author_sub), suitsAge(viewer));
   return db
     .select()
     .from(posts)

@@ -5,7 +5,7 @@ import { startOfBrazilianDay } from '../../../common/dates';
 import { eventEnd, MAX_LISTED_MS } from '../../../common/events';
 import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { cityMeant, shownInCity } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { pageSize } from '../../core/paging';
@@ -36,7 +36,7 @@ export const eventRoutes = new Hono()
   .get('/api/events/checkins/hoje', anybody, (c) => {
     const midnight = startOfBrazilianDay(Date.now());
     const mayBeToday = between(events.starts_at, midnight - MAX_LISTED_MS, midnight + 2 * DAY_MS);
-    const visible = and(shownInCity(c.req.query('city'), events.city), notBlocked(currentUser(c)?.id, events.author_sub));
+    const visible = and(shownInCity(c.req.query('city'), events.city), isListedFor(currentUser(c)?.id, events.author_sub));
     const visited = db
       .select({
         title: events.title,

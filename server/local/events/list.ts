@@ -2,7 +2,7 @@ import { and, asc, desc, eq, gt, gte, inArray, lt, not, or, type SQL, sql } from
 import type { EventCard } from '../../../client/feed/records';
 import type { Evento } from '../../../client/local/records';
 import { MAX_LISTED_MS } from '../../../common/events';
-import { mayTalk, notBlocked } from '../../accounts/blocks';
+import { isListedFor, mayDealWith } from '../../accounts/blocks';
 import { cityOf, pageInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -83,7 +83,7 @@ export function listEvents(viewer: Account | undefined, { city, where, time, lim
       .select({ event: events, author })
       .from(events)
       .innerJoin(accounts, eq(accounts.id, events.author_sub))
-      .where(pageInCity(events, { city, where: and(where, when, isOn, notBlocked(viewer?.id, events.author_sub)), order, limit: size }))
+      .where(pageInCity(events, { city, where: and(where, when, isOn, isListedFor(viewer?.id, events.author_sub)), order, limit: size }))
       .orderBy(order)
       .limit(size)
       .all()
@@ -116,7 +116,7 @@ export const findEvent = (viewer: Account | undefined, id: number): Evento[] =>
       .select({ event: events, author })
       .from(events)
       .innerJoin(accounts, eq(accounts.id, events.author_sub))
-      .where(and(eq(events.id, id), mayTalk(viewer?.id, events.author_sub)))
+      .where(and(eq(events.id, id), mayDealWith(viewer?.id, events.author_sub)))
       .all()
       .map((found) => ({ ...found.event, ...found.author })),
   );

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { ProEmDestaque, Profissional } from '../../../client/local/records';
 import { PRO_CAT_LABEL, type ProCategory } from '../../../common/professionals';
 import { anybody, currentUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { shownInCity } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { pageSize } from '../../core/paging';
@@ -52,7 +52,7 @@ export const professionalRoutes = new Hono()
         db
           .select({ total: count() })
           .from(professionals)
-          .where(and(shownInCity(city, professionals.city), notBlocked(undefined, professionals.sub)))
+          .where(and(shownInCity(city, professionals.city), isListedFor(undefined, professionals.sub)))
           .get()?.total ?? 0,
       nextCursor: found.length > limit ? (page.at(-1)?.id ?? null) : null,
     });

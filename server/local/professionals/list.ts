@@ -1,6 +1,6 @@
 import { and, desc, eq, gte, or, type SQL, sql } from 'drizzle-orm';
 import type { Profissional } from '../../../client/local/records';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { pageInCity, shownInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -43,7 +43,7 @@ export function listProfessionals(viewer: Account | undefined, query: Profession
     query.where,
     minRating ? gte(rating_average, minRating - HALF_A_TENTH) : undefined,
     after ? sql`(${values}) < (select ${values} from ${professionals} where ${id} = ${after})` : undefined,
-    notBlocked(viewer?.id, professionals.sub),
+    isListedFor(viewer?.id, professionals.sub),
   );
   const best = sql.join(columns.map(desc), sql`, `);
   const found = typed

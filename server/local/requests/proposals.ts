@@ -2,7 +2,7 @@ import { and, eq, gt, inArray, isNotNull, or, sql } from 'drizzle-orm';
 import type { PropostaServico } from '../../../client/local/records';
 import { fmtReais } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
-import { mayTalk } from '../../accounts/blocks';
+import { mayDealWith } from '../../accounts/blocks';
 import { registerDeal } from '../../accounts/deals';
 import { calledThen } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
@@ -33,7 +33,7 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
       proposal: proposals,
       picture: accounts.picture,
       ad: professionals,
-      isThere: sql`${proposals.pro_sub} is not null and ${mayTalk(viewer.id, proposals.pro_sub)}`.mapWith(Boolean),
+      isThere: sql`${proposals.pro_sub} is not null and ${mayDealWith(viewer.id, proposals.pro_sub)}`.mapWith(Boolean),
     })
     .from(proposals)
     .leftJoin(accounts, eq(accounts.id, proposals.pro_sub))
@@ -46,7 +46,7 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
         ),
         // Whom somebody has chosen they see until the work is done, also after a block or a suspension: else nothing says for whom they
         // wait, and what was agreed.
-        or(and(wasAccepted, gt(proposals.created_at, Date.now() - WORK_MS)), mayTalk(viewer.id, proposals.pro_sub)),
+        or(and(wasAccepted, gt(proposals.created_at, Date.now() - WORK_MS)), mayDealWith(viewer.id, proposals.pro_sub)),
       ),
     )
     .orderBy(sql`${proposals.status} <> 'aceita'`, proposals.id)

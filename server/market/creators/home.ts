@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { CreatorsHome, Oportunidade } from '../../../client/market/creators/records';
 import { anybody, currentUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -33,7 +33,7 @@ export const homeRoutes = new Hono().get('/api/vezoruvaveru/home', anybody, (c) 
 /** The newest, and of these first those with the badge: it is what makes more people see them. */
 function listCreators(viewer: Account | undefined, { city, cat, q }: Filters) {
   const where = and(
-    notBlocked(viewer?.id, creators.account_sub),
+    isListedFor(viewer?.id, creators.account_sub),
     city && city !== 'todas' ? eq(creators.cidade, city) : undefined,
     cat ? sql`exists (select 1 from json_each(${creators.categorias}) where value = ${cat})` : undefined,
   );
@@ -55,7 +55,7 @@ function listCreators(viewer: Account | undefined, { city, cat, q }: Filters) {
 function listOpportunities(viewer: Account | undefined, { city, cat, q }: Filters): Oportunidade[] {
   const where = and(
     eq(opportunities.status, 'aberta'),
-    notBlocked(viewer?.id, opportunities.owner_sub),
+    isListedFor(viewer?.id, opportunities.owner_sub),
     city && city !== 'todas' ? eq(opportunities.cidade, city) : undefined,
     cat ? eq(opportunities.categoria, cat) : undefined,
   );

@@ -6,7 +6,7 @@ import type { MarketPage, MarketRules } from '../../../client/market/records';
 import { CONDITIONS, MARKET_CATEGORIES } from '../../../common/market';
 import { reaisToCents } from '../../../common/money';
 import { anybody, currentUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { pageInCity, shownInCity } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -52,7 +52,7 @@ export const browseRoutes = new Hono()
   .get('/api/market', anybody, (c) => {
     const viewer = currentUser(c);
     const query = parseFields(c.req.query(), queryFields);
-    const where = and(isLive(), filtersOf(query), notBlocked(viewer?.id, listings.seller_sub));
+    const where = and(isLive(), filtersOf(query), isListedFor(viewer?.id, listings.seller_sub));
     const { page, nextCursor } = query.sort === 'recent' ? newestFirst(c, query, where) : byPrice(query, where);
     return c.json<MarketPage>({ items: marketItems(viewer, page), nextCursor });
   })

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import { z } from 'zod';
 import type { MarketItem } from '../../../client/market/records';
 import { anybody, currentUser, member, noteWork, requireUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { requirePace } from '../../accounts/pace';
 import { dealerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
@@ -25,7 +25,7 @@ const MAX_FAVOURITES = 100;
 const visibleTo = (viewer: Account | undefined) =>
   and(
     or(notInArray(listings.status, ['pendente', 'recusado']), eq(listings.seller_sub, viewer?.id ?? '')),
-    notBlocked(viewer?.id, listings.seller_sub),
+    isListedFor(viewer?.id, listings.seller_sub),
   );
 
 function listingOr404(viewer: Account | undefined, id: number): Listing {

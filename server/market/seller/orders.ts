@@ -4,7 +4,7 @@ import type { MarketOrder } from '../../../client/market/seller/records';
 import { fmtPrice, salePrice } from '../../../common/money';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { registerDeal } from '../../accounts/deals';
 import { onLeaving } from '../../accounts/leaving';
 import { calledThen } from '../../accounts/people';
@@ -59,7 +59,7 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
   const isOpen = inArray(orders.status, OPEN_STATUSES);
   const denunciavel = sql`exists (select 1 from ${posts} where ${posts.listing_id} = ${orders.market_id})`.mapWith(Boolean);
   const rows = db
-    .select({ order: orders, listing: listings, encerrado: sql`not ${notBlocked(me.id, otherSide)}`.mapWith(Boolean), denunciavel })
+    .select({ order: orders, listing: listings, encerrado: sql`not ${isListedFor(me.id, otherSide)}`.mapWith(Boolean), denunciavel })
     .from(orders)
     .leftJoin(listings, eq(listings.id, orders.market_id))
     .where(own)
@@ -112,7 +112,7 @@ function placeOrder(buyer: Account, listingId: number, seen: Seen) {
   const listing = db
     .select()
     .from(listings)
-    .where(and(eq(listings.id, listingId), notBlocked(buyer.id, listings.seller_sub)))
+    .where(and(eq(listings.id, listingId), isListedFor(buyer.id, listings.seller_sub)))
     .get();
   if (!listing) throw new Refusal(404, 'Este anúncio não está mais na Feira.');
   const { seller_sub, title, condition, body, image_r2_key, status, stock } = listing;

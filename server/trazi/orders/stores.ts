@@ -1,5 +1,5 @@
 import { and, asc, eq, not, type SQL } from 'drizzle-orm';
-import { mayTalk, notBlocked } from '../../accounts/blocks';
+import { isListedFor, mayDealWith } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -12,7 +12,7 @@ const MAX_STORES = 200;
  * The stores that sell now: the central has released them as such, and the viewer may meet their owner. One that the staff have
  * taken out of the lists still sells to whoever has its address.
  */
-export const storesOnAir = (viewer: Account | undefined, where?: SQL, mayMeet = notBlocked): PartnerStore[] =>
+export const storesOnAir = (viewer: Account | undefined, where?: SQL, mayMeet = isListedFor): PartnerStore[] =>
   db
     .select({ store: partnerStores })
     .from(partnerStores)
@@ -25,7 +25,7 @@ export const storesOnAir = (viewer: Account | undefined, where?: SQL, mayMeet = 
     .map(({ store }) => store);
 
 export function storeOr404(viewer: Account | undefined, id: number) {
-  const [store] = storesOnAir(viewer, eq(partnerStores.id, id), mayTalk);
+  const [store] = storesOnAir(viewer, eq(partnerStores.id, id), mayDealWith);
   if (!store) throw new Refusal(404, 'Esta loja não está no Trazi agora.');
   return store;
 }
@@ -44,7 +44,7 @@ export const isTrusted = ({ owner_sub }: PartnerStore) =>
 export const findStoreBySlug = (slug: string) => db.select().from(partnerStores).where(eq(partnerStores.slug, slug.toLowerCase())).get();
 
 export function storeAtAddress(slug: string) {
-  const [store] = storesOnAir(undefined, eq(partnerStores.slug, slug.toLowerCase()), mayTalk);
+  const [store] = storesOnAir(undefined, eq(partnerStores.slug, slug.toLowerCase()), mayDealWith);
   return store;
 }
 

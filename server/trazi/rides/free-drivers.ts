@@ -2,7 +2,7 @@ import { and, eq, type SQLWrapper, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
-import { mayTalk } from '../../accounts/blocks';
+import { mayDealWith } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { sessions } from '../../accounts/schema';
 import { currentSessionId } from '../../accounts/sessions';
@@ -34,7 +34,7 @@ export const isAtWork = () =>
 
 /** Nobody on board, and allowed to drive; with a passenger, also on good terms with them. */
 export const mayTakeRide = (passenger?: string) =>
-  and(mayTalk(passenger, drivers.account_sub), isFree(drivers.account_sub), notBarred(drivers.account_sub, 'motorista'));
+  and(mayDealWith(passenger, drivers.account_sub), isFree(drivers.account_sub), notBarred(drivers.account_sub, 'motorista'));
 
 /** The drivers of a city who can take a ride now: those whom the search asks, whom people see counted, and whose way is told. */
 export const freeDriversIn = (city: string, passenger?: string) => and(eq(drivers.city, city), isAtWork(), mayTakeRide(passenger));

@@ -6,7 +6,7 @@ import { roughPlace } from '../../../common/geo';
 import { TRAZI_PAPEIS } from '../../../common/registrations';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { member, requireUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -52,7 +52,7 @@ const ridesUnderWay = (viewer: Account, city: string): CorridaNoMonitor[] =>
     .select({ ride: rides, driver: accounts.name })
     .from(rides)
     .leftJoin(accounts, eq(accounts.id, rides.driver_sub))
-    .where(and(eq(rides.city, city), isUnderWay, notBlocked(viewer.id, rides.driver_sub)))
+    .where(and(eq(rides.city, city), isUnderWay, isListedFor(viewer.id, rides.driver_sub)))
     .limit(MAX_RIDES_WATCHED)
     .all()
     .map(({ ride: { code, status, lat, lng, origin_lat, origin_lng, vehicle }, driver }) => ({
