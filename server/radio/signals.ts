@@ -1,10 +1,11 @@
 import { type Context, Hono } from 'hono';
 import type { EventoRadio, PollRadio, SalaRadio, VezNoAr } from '../../client/radio/records';
 import { MINUTE_MS } from '../../common/time';
-import { hasPermission, member, noteWork, requireSession, requireUser } from '../accounts/access';
+import { hasPermission, member, requireSession, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
 import type { Account } from '../accounts/schema';
 import { currentSessionId } from '../accounts/sessions';
+import { noteWork } from '../accounts/staff-work';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import type { Resumo } from '../../../client/admin/overview/records';
 import type { Ficha, ListaContas, PostFicha } from '../../../client/admin/users/records';
 import { DAY_MS } from '../../../common/time';
-import { aboutAddressed, noteFound, requireUser, staff } from '../../accounts/access';
+import { aboutAddressed, requireUser, staff } from '../../accounts/access';
 import { getAccount, updateAccount } from '../../accounts/accounts';
 import { alertOwner } from '../../accounts/alerts';
 import { hasPaidBadge, nextPeriod, takeBadge } from '../../accounts/badges';
@@ -11,6 +11,7 @@ import { requirePace } from '../../accounts/pace';
 import { replaceResetLinks } from '../../accounts/password-reset';
 import { accountOr404 } from '../../accounts/people';
 import { requireRankOver } from '../../accounts/staff';
+import { noteFound } from '../../accounts/staff-work';
 import { endSuspension, requireUnofficial, suspendAccount } from '../../accounts/suspension';
 import { Refusal } from '../../core/errors';
 import { flag, oneOf, readBody, text, whole } from '../../core/validate';
@@ -46,6 +47,7 @@ export const userAdminRoutes = new Hono()
     const found = listUsers(c.req.query());
     noteFound(
       c,
+      requireUser(c),
       found.users.map(({ sub }) => sub),
     );
     return c.json<ListaContas>(found);

@@ -1,10 +1,11 @@
 import { and, eq, inArray, isNull, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
-import { hasPermission, member, noteWork, requireUser } from '../../accounts/access';
+import { hasPermission, member, requireUser } from '../../accounts/access';
 import { attachedToAccount } from '../../accounts/deletion';
 import { requirePace } from '../../accounts/pace';
 import type { Account } from '../../accounts/schema';
+import { noteWork } from '../../accounts/staff-work';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { keepReported } from '../../core/filter';
