@@ -6,9 +6,9 @@ import { settings } from '../core/settings';
 import { afterCommit } from '../core/write';
 import { getAccount, updateAccount } from './accounts';
 import { requirePace } from './pace';
-import { endAccessThrough } from './password-reset';
 import { type Account, suspensions } from './schema';
 import { closeSessionsOf } from './sessions';
+import { endAccessThrough } from './set-password';
 import { requireRankOver, worksHere } from './staff';
 
 /** Refuses to take the network's own account from people, whoever asks: they reach the staff by it, and it answers them. */

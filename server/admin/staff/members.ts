@@ -10,11 +10,11 @@ import { announceContactChange } from '../../accounts/contact';
 import { beforeAccountDeletion } from '../../accounts/deletion';
 import { requireHardToGuess } from '../../accounts/guessable';
 import { mayBear } from '../../accounts/names';
-import { endAccessThrough, setPassword } from '../../accounts/password-reset';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
 import { chosenHandle, newHandle, newPassword, requireFreeMail } from '../../accounts/personal';
 import { accounts, staffMembers } from '../../accounts/schema';
 import { closeSessionsOf, closeStaffSessionsOf } from '../../accounts/sessions';
+import { endAccessThrough, setPassword } from '../../accounts/set-password';
 import {
   hasAdministrator,
   isSentAway,
