@@ -7,7 +7,6 @@ import { db } from '../core/db';
 import { settings } from '../core/settings';
 import { createChannel } from '../realtime/events';
 import { countRadioBy } from '../realtime/presence';
-import { placeOf } from '../requests/caller';
 import { isOpenTo } from './channels';
 
 /** A channel's state is read when it is delivered: the event only says that there is a new one, and whether the list of listeners is. */
@@ -28,8 +27,6 @@ export interface Listener {
   seenAt: number;
   /** When they were last sent the list of listeners. */
   listedAt: number;
-  /** Their place in the queue, by the channel's count of turns. */
-  due: number;
 }
 
 /** A channel with somebody in it. Lost with the process: pages enter again by themselves. */
@@ -45,8 +42,6 @@ interface LiveChannel {
   queue: Listener[];
   called: Listener | undefined;
   calledUntil: number;
-  /** Grows with each turn. */
-  turns: number;
   /** The listeners who may not hear the speaker. */
   separated: string;
   /** When somebody last came or went. */
@@ -117,7 +112,7 @@ export function enterChannel(session: number, { id: sub, name, picture }: Accoun
   const isFirstDevice = !channel.subs.has(sub);
   const now = Date.now();
   const peer = isFirstDevice ? sub : `${sub}/${session}`;
-  const listener: Listener = { session, sub, name, picture, peer, channel, seenAt: now, listedAt: now, due: 0 };
+  const listener: Listener = { session, sub, name, picture, peer, channel, seenAt: now, listedAt: now };
   channel.listeners.add(listener);
   listenersBySession.set(session, listener);
   changeList(channel);
@@ -125,7 +120,7 @@ export function enterChannel(session: number, { id: sub, name, picture }: Accoun
 }
 
 function createLiveChannel(key: string) {
-  const none = { speaker: undefined, speaksSince: 0, queue: [], called: undefined, calledUntil: 0, turns: 0, separated: '' };
+  const none = { speaker: undefined, speaksSince: 0, queue: [], called: undefined, calledUntil: 0, separated: '' };
   const channel: LiveChannel = { key, listeners: new Set(), subs: new Set(), changedAt: 0, ...none };
   liveChannels.set(key, channel);
   return channel;
@@ -149,7 +144,6 @@ export function requestFloor(listener: Listener): number | undefined {
   const { speaker, called, queue } = channel;
   if (speaker === listener) return undefined;
   if (!speaker && (!called || called.sub === listener.sub)) {
-    if (!called) listener.due = channel.turns;
     Object.assign(channel, { speaksSince: Date.now(), called: undefined });
     setSpeaker(channel, listener);
     announceState(channel);
@@ -157,25 +151,9 @@ export function requestFloor(listener: Listener): number | undefined {
   }
   const place = queue.findIndex(({ sub }) => sub === listener.sub) + 1;
   if (place) return place;
-  const index = queueIndex(channel, listener);
-  queue.splice(index, 0, listener);
+  queue.push(listener);
   announceState(channel);
-  return index + 1;
-}
-
-/** So many turns at least lie between those of one address's newcomers, while others wait. */
-const TURNS_BETWEEN_NEWCOMERS = 3;
-
-/**
- * The newcomers of one address take turns with everybody else: ten invented listeners would keep a channel from all others. Whoever
- * comes later passes nobody whose turn is due by then, so a class that listens together has the floor, too.
- */
-function queueIndex({ speaker, called, queue, turns }: LiveChannel, listener: Listener) {
-  const place = placeOf(listener.sub);
-  const neighbour = [speaker ?? called, ...queue].findLast((one) => one && placeOf(one.sub) === place);
-  listener.due = neighbour ? Math.max(turns, neighbour.due + TURNS_BETWEEN_NEWCOMERS) : turns;
-  const index = queue.findIndex(({ due }) => due > listener.due);
-  return index < 0 ? queue.length : index;
+  return queue.length;
 }
 
 /** Everybody is told of a new speaker, so only what changes after that needs telling again. */
@@ -198,9 +176,7 @@ export function releaseFloor({ channel, session }: Listener) {
 
 /** Whoever does not take the floor in time loses the place. */
 function callNext(channel: LiveChannel) {
-  const called = channel.queue.shift();
-  const turns = Math.max(channel.turns + 1, called?.due ?? 0);
-  Object.assign(channel, { called, turns, calledUntil: Date.now() + settings.radioCallMs });
+  Object.assign(channel, { called: channel.queue.shift(), calledUntil: Date.now() + settings.radioCallMs });
   announceState(channel);
 }
 

@@ -8,8 +8,8 @@ import { hire } from '../support/staff';
 const CITY = 'cidade:recife-pe';
 
 /** Somebody's page, as far as the server knows it: it sends signals, and asks for events again and again. */
-async function tuneIn(server: Server, canal = CITY, from: Record<string, string> = {}) {
-  const { cookie, send } = await signUp(server, from);
+async function tuneIn(server: Server, canal = CITY) {
+  const { cookie, send } = await signUp(server);
   const post = async <T>(path: string, body: object) => {
     const reply = await send(path, JSON.stringify(body));
     return { status: reply.status, ...(reply.status === 204 ? {} : await reply.json()) } as T & { status: number; error?: string };
@@ -18,7 +18,7 @@ async function tuneIn(server: Server, canal = CITY, from: Record<string, string>
     post<T>('/api/radio/sinal', { canal, ...body });
   let cursor = 0;
   const poll = async () => {
-    const reply = await fetch(`${server.url}/api/radio/poll?desde=${cursor}`, { headers: { ...from, cookie } });
+    const reply = await fetch(`${server.url}/api/radio/poll?desde=${cursor}`, { headers: { cookie } });
     const news = (await reply.json()) as PollRadio;
     cursor = news.seq || cursor;
     return { status: reply.status, ...news };
@@ -60,28 +60,6 @@ test('ten press at once: one speaks, and the others have their turns in line', a
   await second.hearState(({ falanteSub }) => falanteSub === first.eu);
   await first.signal({ acao: 'sair' });
   await second.hearState(({ convocado }) => convocado?.sub === second.eu);
-});
-
-test.describe('with new accounts', () => {
-  test.use({ settings: { NEWCOMER_HOURS: '24', TRUST_PROXY: '1' } });
-
-  test('those of one address let others go first, but not without end', async ({ town }) => {
-    const join = (address: string) => tuneIn(town, CITY, { 'x-forwarded-for': address });
-    const pupils = await Promise.all(['192.0.2.1', '192.0.2.1', '192.0.2.1'].map(join));
-    for (const pupil of pupils) await pupil.press();
-    const pages = [...pupils];
-    const turns: string[] = [];
-    for (let n = 0, [speaker] = pupils; speaker && n < 8; n++) {
-      const other = await join(`198.51.100.${n}`); // somebody new arrives during each turn
-      pages.push(other);
-      await other.press();
-      const { convocado } = await speaker.signal({ acao: 'soltar' });
-      speaker = pages.find(({ eu }) => eu === convocado?.sub);
-      await speaker?.press();
-      turns.push(pupils.includes(speaker as Page) ? 'pupil' : 'other');
-    }
-    expect(turns.join(' ')).toBe('other other other pupil other other other pupil');
-  });
 });
 
 test.describe('with little patience', () => {
