@@ -17,12 +17,12 @@ const digestOf = (secret: string, sub: string) => digest(`${secret} ${sub}`);
 const newestOf = (sub: string) =>
   db.select().from(knownBrowsers).where(eq(knownBrowsers.account_sub, sub)).orderBy(desc(knownBrowsers.opened_at)).all();
 
-/** When the browser that asks last opened an account, and whether only others have until now. */
+/** Whether the browser that asks is new to an account; else when it last opened it, if others have opened it after that. */
 export function findBrowser(c: Context, sub: string) {
   const known = newestOf(sub);
   const browser_digest = digestOf(getCookie(c, COOKIE) ?? '', sub);
-  const lastHere = known.find((one) => one.browser_digest === browser_digest)?.opened_at;
-  return { lastHere, isNew: !lastHere && known.length > 0 };
+  const place = known.findIndex((one) => one.browser_digest === browser_digest);
+  return { isNew: place < 0 && known.length > 0, beforeOthers: place > 0 ? known[place]?.opened_at : undefined };
 }
 
 /** Remembers that the browser that asks opens an account now. */
