@@ -6,7 +6,7 @@ import { HOUR_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { personOr404 } from '../accounts/people';
 import type { Account } from '../accounts/schema';
-import { ensureConversation, mayWriteDuring } from '../conversations/messages/conversations';
+import { ensureConversation } from '../conversations/messages/conversations';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { oneOf, readBody, required, text } from '../core/validate';
@@ -31,8 +31,6 @@ const isIn = (table: typeof datingLikes) => (from: string, to: string) =>
 
 const hasLiked = isIn(datingLikes);
 export const hasArrowed = isIn(datingArrows);
-
-mayWriteDuring((one, other) => hasArrowed(one, other) && hasArrowed(other, one));
 
 /** Somebody to whom the viewer may send a like or an arrow. */
 export function requireDatingPerson(viewer: Account, sub: string): Account {

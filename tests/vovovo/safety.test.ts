@@ -112,10 +112,11 @@ test('a child finds nobody and reaches nobody', async ({ account }) => {
   expect(await react(davi, ana, 'curtida')).toMatchObject({ error: expect.stringContaining('maiores de 18') });
 });
 
-test('two arrows at the same moment make one match and one conversation', async ({ account }) => {
+test('two arrows at the same moment make one match and one conversation, whomever the two let begin', async ({ account }) => {
   for (let round = 0; round < 5; round++) {
     const [ana, beto] = [await account('Ana'), await account('Beto')];
     for (const person of [ana, beto]) await joinDating(person);
+    for (const { context } of [ana, beto]) await context.request.put('/api/dm/prefs', { data: { contact_filter: 'seguindo' } });
     const replies = await Promise.all([react(ana, beto, 'flechada'), react(beto, ana, 'flechada')]);
     expect(replies.filter(({ matched }) => matched)).toHaveLength(1);
     const matches = await Promise.all([ana, beto].map(async (one) => (await readInteractions(one)).matches));
@@ -125,5 +126,7 @@ test('two arrows at the same moment make one match and one conversation', async 
     );
     const ids = await Promise.all(opened.map(async (reply) => (await reply.json()).convId));
     expect(new Set([...ids, ...matches.map(([match]) => match?.convId)]).size).toBe(1);
+    const { context } = replies[0].matched ? ana : beto; // the conversation's starter, whom nobody has answered
+    expect((await context.request.post(`/api/conversations/${ids[0]}/messages`, { data: { body: 'Oi' } })).status()).toBe(200);
   }
 });

@@ -8,11 +8,12 @@ import { holds, mayDealWith, nameSinceBlock } from '../../accounts/blocks';
 import { dealtSince, mayWriteOverDeal } from '../../accounts/deals';
 import { accountOr404, peerOr404 } from '../../accounts/people';
 import { type Account, accounts, hasSignedUp } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { memberLimiter } from '../../requests/limits';
+import { datingArrows } from '../../vovovo/schema';
 import { conversations, messages, type Participant, participants } from '../schema';
 import { mayStartConversation } from './contacts';
 
@@ -167,11 +168,8 @@ const unopenedFilesOfViewer = db
   .orderBy(messages.id)
   .prepare();
 
-type Relation = (one: string, other: string) => boolean;
-const relations: Relation[] = [];
-
-/** For two people who may write to each other, whomever the other lets begin, though they have no deal (`registerDeal`). */
-export const mayWriteDuring = (relation: Relation) => relations.push(relation);
+const isMatch = (one: string, other: string) =>
+  countRowsWhere(datingArrows, sql`(from_sub, to_sub) in (values (${one}, ${other}), (${other}, ${one}))`) === 2;
 
 const notChosen = ({ name }: Account) => new Refusal(403, `${name} escolheu quem pode começar uma conversa, e você não está na lista.`);
 
@@ -201,7 +199,7 @@ export function requireMayWrite(me: Account, { conversation_id, peer_sub }: Part
     hasWritten(peer_sub, conversation_id) ||
     hasStarted(peer_sub, conversation_id) ||
     holds(mayWriteOverDeal(me.id, peer_sub)) ||
-    relations.some((lasts) => lasts(me.id, peer_sub));
+    isMatch(me.id, peer_sub);
   if (!mayWrite) throw notChosen(accountOr404(peer_sub));
 }
 
