@@ -165,6 +165,8 @@ test.describe('in the demo town', () => {
     const { recentes } = await (await staffer.context.request.get('/api/admin/moderation')).json();
     const bodies = recentes.filter(({ autor }: { autor: string }) => autor === 'Ana Autora').map(({ body }: { body: string }) => body);
     expect(bodies).toEqual(['assedio: Ninguém gosta de você', 'ofensas: O Beto rouba']);
+    const { jornada } = await (await staffer.context.request.get(`/api/admin/users/${ana.user.sub}`)).json();
+    expect(jornada).toContainEqual(expect.objectContaining({ titulo: 'Apagou publicação denunciada', n: 1 }));
   });
 
   test('a creator’s reported profile is kept with all that its card says', async ({ account, staff }) => {

@@ -24,9 +24,12 @@ export function requireCleanText(text: string, about?: Stopped) {
   if (found) throw refusalOf(found);
 }
 
+/** Stands in place of a term. */
+export const DELETED_WHILE_REPORTED = 'apagado após denúncia';
+
 /** For what goes with its open report: of whoever deletes what they did, and does it again, the staff would never hear. */
 export const keepReported = (about: Stopped, reason: string, said: string) =>
   db
     .insert(blockedTexts)
-    .values({ ...about, term: 'apagado após denúncia', body: `${reason}: ${said || 'sem texto'}` })
+    .values({ ...about, term: DELETED_WHILE_REPORTED, body: `${reason}: ${said || 'sem texto'}` })
     .run();

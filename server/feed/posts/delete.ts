@@ -26,9 +26,6 @@ const REPORTED_POST = 'A equipe da Voralê está analisando este post. Por enqua
 /** What the second of two colleagues reads who decide about the same report. */
 export const REPORT_DECIDED = 'Alguém da equipe já decidiu sobre esta denúncia.';
 
-/** Stands with the copy of a post that its author has deleted before the staff could decide: the reports on it are gone. */
-export const WHILE_REPORTED = 'denunciada';
-
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
   // Staff give a reason, and the report that they decide about; an author sends no body.
   const { motivo, denuncia } = await readBody(c, {
@@ -41,8 +38,7 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
   await deleteLittleByLittle(attachedTo((postId) => eq(postId, post.id)));
   // Decided above: a refusal now would leave the post without its comments.
   return write<{ ok: true }>(c, () => {
-    const reason = isOwn ? (isPending(eq(postReports.post_id, post.id)) ? WHILE_REPORTED : '') : motivo;
-    deletePost(anyPostOr404(post.id), me, reason);
+    deletePost(anyPostOr404(post.id), me, isOwn ? '' : motivo);
     if (!isOwn) {
       for (const followUp of takedownFollowUps) followUp(post);
       noteWork(c, me, post.author_sub);
