@@ -113,13 +113,13 @@ export const passwordResetRoutes = new Hono()
     });
   })
 
-  /** Ends whatever is left of what publishes in somebody's name: it may have been connected weeks ago, by whoever waits. */
+  /** Ends what publishes in somebody's name: it may be the work of the stranger whom the new password keeps out. */
   .post('/api/auth/reset/desligar', anybody, async (c) => {
     const { token } = await readBody(c, { token: text(100, 'O código') });
     return writeState(c, () => {
       const sub = justReset.get(digest(token));
       if (!sub) throw new Refusal(410, 'O prazo passou. Entre na conta e desligue em Transposição e em Configurações.');
-      endPublishing(sub, 0);
+      endPublishing(sub);
       return { ok: true };
     });
   });

@@ -8,7 +8,6 @@ import { words } from '../notices/words';
 import { deleteSignInReplies } from '../requests/idempotency';
 import { updateAccount } from './accounts';
 import { alertOwner } from './alerts';
-import { FORMER_CONTACT_MS } from './contact';
 import { forgetBrowsers, rememberBrowser } from './known-browsers';
 import { resetLinks, staffMembers } from './schema';
 import { closeSessionsOf, currentSessionId } from './sessions';
@@ -18,8 +17,7 @@ import { hasAdministrator, passwordsKnownTo, staffWho } from './staff';
 interface Publisher {
   /** By name. */
   list: (sub: string) => string[];
-  /** Ends what was set up after `since`, and gives how many that were. */
-  end: (sub: string, since: number) => number;
+  end: (sub: string) => unknown;
 }
 
 const publishers: Publisher[] = [];
@@ -28,8 +26,9 @@ export const publishesUnattended = (publisher: Publisher) => publishers.push(pub
 
 export const publishersOf = (sub: string) => publishers.flatMap(({ list }) => list(sub));
 
-/** Gives how many have ended that were set up after `since`. */
-export const endPublishing = (sub: string, since: number) => publishers.reduce((ended, publisher) => ended + publisher.end(sub, since), 0);
+export function endPublishing(sub: string) {
+  for (const { end } of publishers) end(sub);
+}
 
 /** From now on only the new password opens the account, and nobody is signed in with the old one but, with `own`, who sets it there. */
 export function setPassword(sub: string, hash: string, { own, by }: { own?: Context; by?: string } = {}) {
@@ -43,11 +42,6 @@ export function setPassword(sub: string, hash: string, { own, by }: { own?: Cont
   forgetBrowsers(sub);
   if (own) rememberBrowser(own, sub);
   deleteSignInReplies(sub);
-  // It may be the work of the stranger whom the new password keeps out.
-  if (endPublishing(sub, Date.now() - FORMER_CONTACT_MS))
-    notify(sub, 'account', NETWORK, {
-      text: words`Com a senha nova, o que foi ligado ou agendado em seu nome há menos de três dias parou`,
-    });
 }
 
 /**

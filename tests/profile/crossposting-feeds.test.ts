@@ -25,19 +25,15 @@ async function bodies({ context }: Account): Promise<string[]> {
   return posts.map(({ body }: { body: string }) => body);
 }
 
-test('what a stranger connected stops publishing with the new password; what is older, with one more tap', async ({
+test('a new password takes nobody’s plans away, and whatever else publishes in their name ends with one more tap', async ({
   someone,
-  changeTown,
   outside,
   town,
 }) => {
   const ana = await someone('Ana');
   outside.pages['/feed'] = () => ({ headers: { 'content-type': 'text/xml' }, body: rss('Portal', item(1, 'Uma')) });
-  outside.pages['/golpe'] = () => ({ headers: { 'content-type': 'text/xml' }, body: rss('Golpe', item(2, 'Duas')) });
   await send(ana, '', `${outside.url}/feed`);
-  await changeTown(`UPDATE feed_sources SET connected_at = connected_at - ${30 * DAY_MS}`);
-  await send(ana, '', `${outside.url}/golpe`);
-  const planned = { texto: 'Golpe agendado', destinos: [{ tipo: 'praca' }], agendarPara: Date.now() + DAY_MS };
+  const planned = { texto: 'Sábado tem ensaio', destinos: [{ tipo: 'praca' }], agendarPara: Date.now() + DAY_MS };
   expect((await ana.context.request.post('/api/transposicao/publicar', { data: planned })).ok()).toBe(true);
   await ana.context.request.post('/api/auth/forgot', { data: { login: ana.user.email } });
   const [mail = ''] = readdirSync(`${town.folder}/mail`);
@@ -46,13 +42,14 @@ test('what a stranger connected stops publishing with the new password; what is 
   await ana.page.getByLabel('Senha nova').fill('maré alta');
   await ana.page.getByLabel('Repita a senha').fill('maré alta');
   await ana.page.getByRole('button', { name: 'Salvar senha' }).click();
-  await expect(ana.page.getByRole('listitem')).toHaveText(['Portal']);
+  await expect(ana.page.getByRole('listitem')).toHaveText(['Portal', 'Publicações agendadas']);
   await ana.context.request.post('/api/auth/login', { data: { login: ana.user.email, senha: 'maré alta' } });
-  expect((await state(ana)).fontes.map(({ nome }: { nome: string }) => nome)).toEqual(['Portal']);
-  expect(JSON.stringify(await state(ana))).toContain('Sua senha mudou antes da hora marcada.');
+  expect((await state(ana)).fontes).toHaveLength(1);
+  expect(JSON.stringify(await state(ana))).not.toContain('Você desligou');
   await ana.page.getByRole('button', { name: 'Desligar tudo' }).click();
   await expect(ana.page.getByText('Tudo desligado')).toBeVisible();
   expect((await state(ana)).fontes).toEqual([]);
+  expect(JSON.stringify(await state(ana))).toContain('Você desligou');
 });
 
 test('a site’s feed comes into the city once, and follows its corrections', async ({ someone, outside }) => {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { and, count, desc, eq, gt, inArray } from 'drizzle-orm';
+import { and, count, desc, eq, inArray } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { DistConfig, DistFonte, DistPost } from '../../../client/profile/records';
 import { anybody, member, requireUser } from '../../accounts/access';
@@ -62,16 +62,16 @@ const changeStatus = (c: Context, from: PartnerChannel['status'][], to: PartnerC
     return { status: to };
   });
 
-const endRecent = (sub: string, since: number) => {
-  const isRecent = and(eq(partnerChannels.account_sub, sub), gt(partnerChannels.created_at, since));
+function pauseChannels(sub: string) {
   const stop = (from: PartnerChannel['status'], to: PartnerChannel['status']) =>
     db
       .update(partnerChannels)
       .set({ status: to, code: null })
-      .where(and(isRecent, eq(partnerChannels.status, from)))
-      .run().changes;
-  return stop('pending', 'disconnected') + stop('active', 'paused');
-};
+      .where(and(eq(partnerChannels.account_sub, sub), eq(partnerChannels.status, from)))
+      .run();
+  stop('pending', 'disconnected');
+  stop('active', 'paused');
+}
 
 publishesUnattended({
   list: (sub) =>
@@ -81,7 +81,7 @@ publishesUnattended({
       .where(and(eq(partnerChannels.account_sub, sub), inArray(partnerChannels.status, ['pending', 'active'])))
       .all()
       .map(({ name }) => `${name} (Telegram)`),
-  end: endRecent,
+  end: pauseChannels,
 });
 
 export const partnerChannelRoutes = new Hono()

@@ -1,4 +1,4 @@
-import { and, eq, gt, sql } from 'drizzle-orm';
+import { and, desc, eq } from 'drizzle-orm';
 import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { every } from 'hono/combine';
 import { MINUTE_MS } from '../../../../common/time';
@@ -39,12 +39,10 @@ publishesUnattended({
       .select({ name: feedSources.name, url: feedSources.url })
       .from(feedSources)
       .where(connectedBy(sub))
+      .orderBy(desc(feedSources.connected_at))
       .all()
       .map(({ name, url }) => name || url),
-  end: (sub, since) => {
-    const isRecent = and(connectedBy(sub), gt(sql`coalesce(${feedSources.connected_at}, 1)`, since));
-    return db.update(feedSources).set({ active: false }).where(isRecent).run().changes;
-  },
+  end: (sub) => db.update(feedSources).set({ active: false }).where(connectedBy(sub)).run(),
 });
 
 export const feedSourceRoutes = new Hono()

@@ -140,22 +140,22 @@ export function publishOrExplain(author: Account, crosspost: Crosspost, target: 
   }
 }
 
-/** What is still to go out at its time, and was planned after `since`. */
-const isPlannedBy = (sub: string, since: number) => {
+/** What is still to go out at its time. */
+const isPlannedBy = (sub: string) => {
   const planned = db
     .select({ id: crossposts.id })
     .from(crossposts)
-    .where(and(eq(crossposts.account_sub, sub), gt(crossposts.created_at, since), gt(crossposts.send_at, Date.now())));
+    .where(and(eq(crossposts.account_sub, sub), gt(crossposts.send_at, Date.now())));
   return and(eq(crosspostTargets.status, 'pendente'), inArray(crosspostTargets.crosspost_id, planned));
 };
 
 // What a stranger has planned would still come out in a year. Its author can send it again.
 publishesUnattended({
-  list: (sub) => (countRowsWhere(crosspostTargets, isPlannedBy(sub, 0)) ? ['Publicações agendadas'] : []),
-  end: (sub, since) =>
+  list: (sub) => (countRowsWhere(crosspostTargets, isPlannedBy(sub)) ? ['Publicações agendadas'] : []),
+  end: (sub) =>
     db
       .update(crosspostTargets)
-      .set({ status: 'falha', error: 'Sua senha mudou antes da hora marcada.' })
-      .where(isPlannedBy(sub, since))
-      .run().changes,
+      .set({ status: 'falha', error: 'Você desligou as publicações agendadas ao criar uma senha nova.' })
+      .where(isPlannedBy(sub))
+      .run(),
 });
