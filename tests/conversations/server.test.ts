@@ -120,26 +120,25 @@ test('a blocked person in a room rings no bell and is not read, also not in a qu
   expect((await post(ana, `${room}/presence`)).participantes).toMatchObject([{ nome: 'Ana' }]);
 });
 
-test('nobody escapes a group’s host by blocking them, or hides its meetups under invented ones', async ({ account, changeTown }) => {
+test('a group’s host stops also who has blocked them, and whoever plans a season sees all of it', async ({ account, changeTown }) => {
   const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
   await changeTown("UPDATE accounts SET badge = 'azul'");
   const group = await voiceGroup(ana, beto, caio);
   const path = `/api/groups/${group}`;
-  await post(beto, `${path}/events`, { title: 'Churrasco', startsAt: Date.now() + 2 * DAY_MS });
-  await changeTown(`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 60)
-    INSERT INTO meetups (group_id, creator_sub, title, place, starts_at)
-    SELECT ${group}, '${caio.user.sub}', 'Festa ' || i, '', ${Date.now() + DAY_MS} + i FROM n`);
+  for (let week = 1; week <= 16; week++)
+    await post(beto, `${path}/events`, { title: `Treino ${week}`, startsAt: Date.now() + 7 * week * DAY_MS });
+  await post(caio, `${path}/events`, { title: 'Festa', startsAt: Date.now() + DAY_MS });
   await post(caio, '/api/blocks', { sub: ana.user.sub });
   await post(caio, `${path}/messages`, { body: 'A Ana mente' });
 
   const meetups = async (who: Account): Promise<Encontro[]> => (await get(who, `${path}/events`)).events;
-  expect((await meetups(beto)).at(-1)).toMatchObject({ title: 'Churrasco' });
+  expect((await meetups(beto)).map(({ title }) => title)).toEqual(['Festa', ...Array.from({ length: 16 }, (_, i) => `Treino ${i + 1}`)]);
   expect((await get(ana, `${path}/messages`)).messages).toMatchObject([{ body: 'A Ana mente' }]);
   const [invented] = await meetups(ana);
   const callOff = async (who: Account) => (await who.context.request.delete(`/api/groups/events/${invented?.id}`)).status();
   expect([await callOff(beto), await callOff(ana)]).toEqual([403, 200]);
   await ana.context.request.delete(`${path}/membros/${caio.user.sub}`);
-  expect(await meetups(beto)).toMatchObject([{ title: 'Churrasco' }]);
+  expect(await meetups(beto)).toHaveLength(16);
 });
 
 test('a choice that does not exist is refused, and not taken for the first one', async ({ account }) => {

@@ -22,8 +22,6 @@ import { groupOr404, mayModerate, moderatedGroup, roleIn } from './groups';
 const MAX_LEAD_TIME_MS = 10 * 365 * DAY_MS;
 /** Of those to come, and of those that are over. */
 const MAX_LISTED_MEETUPS = 50;
-/** Of one person's the next ones, or sixty invented ones would hide the real one. Each week's training moves up by itself. */
-const MAX_LISTED_OF_ONE = 10;
 
 function requirePrivateMember(me: Account, groupId: number) {
   if (groupOr404(groupId).tipo !== 'privada' || !roleIn(groupId, me.id)) throw new Refusal(403, 'Os encontros são de quem está no grupo.');
@@ -34,13 +32,6 @@ const mine = alias(meetupAnswers, 'mine');
 /** Whoever moderates sees also those of people with whom there is a block, or could not call them off. */
 const isShownTo = (me: Account, groupId: number, creator: string | SQLWrapper) =>
   mayModerate(roleIn(groupId, me.id)) ? sql`1` : mayDealWith(me.id, creator);
-
-/** Of each person the next ones. */
-const isAmongNext = (groupId: number, now: number) => {
-  const place = sql`row_number() over (partition by ${meetups.creator_sub} order by ${meetups.starts_at}, ${meetups.id})`;
-  const upcoming = sql`select ${meetups.id} as id, ${place} as place from ${meetups} where ${meetups.group_id} = ${groupId} and ${meetups.starts_at} >= ${now}`;
-  return sql`${meetups.id} in (select id from (${upcoming}) where place <= ${MAX_LISTED_OF_ONE})`;
-};
 
 const listMeetups = (me: Account, groupId: number, condition: SQL, order: SQL): Encontro[] =>
   db
@@ -100,7 +91,7 @@ export const meetupRoutes = new Hono()
     const groupId = idParam(c);
     requirePrivateMember(me, groupId);
     const now = Date.now();
-    const upcoming = listMeetups(me, groupId, isAmongNext(groupId, now), asc(meetups.starts_at));
+    const upcoming = listMeetups(me, groupId, gte(meetups.starts_at, now), asc(meetups.starts_at));
     const past = listMeetups(me, groupId, lt(meetups.starts_at, now), desc(meetups.starts_at));
     return c.json<{ events: Encontro[] }>({ events: [...upcoming, ...past] });
   })
