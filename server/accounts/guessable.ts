@@ -9,12 +9,16 @@ const plainOf = (text: string) =>
     .replace(/[^\p{L}\p{N}]/gu, '')
     .toLowerCase();
 
+/** Shown to whoever needs a better one, and so nobody's any more. */
+const EXAMPLE = 'rede azul janeiro';
+
 /** What people choose most, alone or with some digits behind it. A stranger who tries one of these on every name in a town is let in. */
 const COMMON = new Set([
   ...`abc abcd admin amor brasil corinthians cruzeiro deus deusefiel familia felicidade flamengo futebol gremio iloveyou jesus jesuscristo
   minhasenha mudar palmeiras password princesa qwe qwerty santos saopaulo senha sucesso teamo teste vasco
   010203 102030 112233 123321 123654 142536 147258 159753
   vorale trazi vovovo zazur rivir devuvave vezoruvaveru rovedivi`.split(/\s+/),
+  plainOf(EXAMPLE),
   ...cities.flatMap(({ name, slug }) => [name, slug].map(plainOf)),
 ]);
 const ROWS = ['01234567890', 'abcdefghijklmnopqrstuvwxyz', 'qwertyuiop', 'asdfghjkl', 'zxcvbnm'];
@@ -36,5 +40,5 @@ export function requireHardToGuess(password: string, person: Person = {}) {
   const isKnown = [plain, word].some((one) => one && (COMMON.has(one) || knownOf(person).includes(one)));
   const isRow = plain.length > 2 && [plain, [...plain].reverse().join('')].some((one) => ROWS.some((row) => row.includes(one)));
   if (isKnown || isRow || /^(.{1,3})\1+$/.test(password))
-    throw new Refusal(400, 'Esta senha é uma das primeiras que alguém tentaria. Escolha outra.', { campo: 'senha' });
+    throw new Refusal(400, `Esta senha é fácil de adivinhar. Junte três palavras suas, como “${EXAMPLE}”.`, { campo: 'senha' });
 }

@@ -148,8 +148,10 @@ test('a forgotten password is replaced through a link that works once', async ({
     await page.getByLabel('Repita a senha').fill(again);
     await page.getByRole('button', { name: 'Salvar senha' }).click();
   };
-  await save('123456');
-  await expect(page.getByRole('status')).toContainText('uma das primeiras que alguém tentaria');
+  for (const obvious of ['123456', 'rede azul janeiro']) {
+    await save(obvious);
+    await expect(page.getByRole('status'), obvious).toContainText('Junte três palavras suas, como “rede azul janeiro”');
+  }
   await page.getByLabel('Senha nova').fill('maré');
   await expect(page.getByRole('status')).toBeHidden();
   await save('maré alta', 'maré baixa');
