@@ -86,7 +86,7 @@ export function newHandle(chosen: string, name: string) {
     .replace(/[^a-z0-9]/gi, '')
     .toLowerCase()
     .slice(0, 20);
-  const base = mayBear(plain) ? plain : '';
+  const base = mayBear(`@${plain}`) ? plain : '';
   return freeName(base.length < 3 ? `vizinho${base}` : base, (handle) => isForeignHandle(handle));
 }
 

@@ -94,7 +94,7 @@ export const profileRoutes = new Hono()
       const me = requireUser(c);
       requireCleanText([name, sent.username, sent.about].filter(Boolean).join('\n'), { kind: 'post', author_sub: me.id });
       requireOwnName(name, me);
-      requireOwnName(sent.username, me);
+      if (sent.username) requireOwnName(`@${sent.username}`, me);
       const { isHeld, ...face } = admitFace(me, {
         ...(name !== undefined && { name }),
         ...(sent.picture !== undefined && { picture: chosenPicture(me, 'avatar', sent.picture) }),

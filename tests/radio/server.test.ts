@@ -199,7 +199,8 @@ test('a neighbourhood’s channel is called like one, and is found among hundred
   const create = async (bairro: string) => (await ana.post('/api/radio/canal', { cidade: 'recife-pe', bairro })).status;
   for (const name of ['Ajuda e Socorro', 'Ajuda & Socorro Recife', 'SOS Recife', 'S.A.M.U.', 'Polícia Militar 190', 'Rádio Recife'])
     expect(await create(name), name).toBe(409);
-  for (const name of ['Nossa Senhora do Socorro', 'Arraial d’Ajuda', 'Vila Mariana']) expect(await create(name), name).toBe(200);
+  for (const name of ['Nossa Senhora do Socorro', 'Bombeiros do Forró', 'Km 192', 'Vila Mariana'])
+    expect(await create(name), name).toBe(200);
   const reply = await fetch(`${town.url}/api/radio/canais?busca=vila%20mar`, { headers: { cookie: ana.cookie } });
   expect(((await reply.json()) as CanaisRadio).bairros.map(({ nome }) => nome)).toContain('Vila Mariana');
 });

@@ -8,6 +8,7 @@ export interface Peer {
   badge: Badge | null;
   picture: string | null;
   city: string;
+  username: string;
   /** An account of the network itself: it takes messages and no calls. */
   oficial: boolean;
   /** Nothing is left of them here but the name: the two may not talk any more. */

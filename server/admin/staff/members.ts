@@ -87,9 +87,9 @@ function listMembers(me: string, query: string, level: string, state: string): M
 function returnStaffName(sub: string) {
   const account = getAccount(sub);
   if (!account) return;
-  if (account.official || (mayBear(account.name) && mayBear(account.username)))
+  if (account.official || (mayBear(account.name) && mayBear(`@${account.username}`)))
     return notify(sub, 'account', NETWORK, { text: words`Você saiu da equipe. Sua conta na rede continua` });
-  const username = mayBear(account.username) ? account.username : newHandle('', account.name);
+  const username = mayBear(`@${account.username}`) ? account.username : newHandle('', account.name);
   const name = mayBear(account.name) ? account.name : username;
   db.update(accounts).set({ name, username }).where(eq(accounts.id, sub)).run();
   notify(sub, 'renamed', NETWORK, { text: words`Você saiu da equipe. Veja no perfil seu nome e o @ com que você entra` });

@@ -3,7 +3,7 @@ import type { CreatorCard } from '../../../client/feed/records';
 import type { Criador } from '../../../client/market/creators/records';
 import { DAY_MS } from '../../../common/time';
 import { cityNamed } from '../../accounts/cities';
-import { alsoBearsHandle, giveUpHandle, isForeignHandle, restHandle } from '../../accounts/handles';
+import { alsoBearsHandle, giveUpHandle, restHandle } from '../../accounts/handles';
 import { requireOwnName } from '../../accounts/names';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -109,8 +109,7 @@ const newCreators = memberLimiter(5, DAY_MS, {
 /** Businesses pay creators directly: nobody shows an "@" that leads to somebody else, or looks like theirs. */
 function requireOwnHandle(me: Account, handle: string) {
   if (!/^[a-z\d_.]+$/.test(handle)) throw new Refusal(400, 'O @usuário leva letras sem acento, números, ponto e _.');
-  requireOwnName(handle, me);
-  if (isForeignHandle(handle, me.id)) throw new Refusal(409, `@${handle} já tem dono. Escreva o seu.`);
+  requireOwnName(`@${handle}`, me);
 }
 
 alsoBearsHandle({

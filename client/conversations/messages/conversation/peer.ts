@@ -1,3 +1,4 @@
+import { joined } from '../../../../common/text';
 import { cidadeLabel } from '../../../shell/city';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
@@ -29,8 +30,9 @@ export function clearPeer() {
 }
 
 export function drawPeerStatus(typing: boolean) {
-  const { oficial, closed, city } = dm.peer ?? {};
-  const idle = closed ? 'conversa encerrada' : oficial ? 'perfil oficial · fale por mensagem' : city ? cidadeLabel(city) : 'no Devu Vave';
+  const { oficial, closed, city, username } = dm.peer ?? {};
+  const who = joined(username && `@${username}`, city && cidadeLabel(city)); // two may have one name
+  const idle = closed ? 'conversa encerrada' : oficial ? 'perfil oficial · fale por mensagem' : who;
   const text = !dm.peer ? '' : typing ? 'digitando…' : idle;
   status.classList.toggle('typing-now', text === 'digitando…');
   if (status.textContent !== text) status.textContent = text;
@@ -50,7 +52,7 @@ export function drawClosedPeer(sub: string, { name, isGone }: NonNullable<DmMess
   const address = isGone ? '' : `/loja/${encodeURIComponent(sub)}`;
   must('#pr-closed span > span', view).hidden = isGone;
   must('#pr-closed a', view).setAttribute('href', address);
-  drawPeer({ sub, name, badge: null, picture: null, city: '', oficial: false, closed: true }, address);
+  drawPeer({ sub, name, badge: null, picture: null, city: '', username: '', oficial: false, closed: true }, address);
 }
 
 function drawPeer(peer: Peer, address: string) {
