@@ -1,6 +1,5 @@
-import { accountCity, CITY_KEY, DEFAULT_CITY_KEY, namedCity, setAccountCity } from './boot/initial-city';
+import { namedCity, setStartCity, startCity } from './boot/initial-city';
 import { retryUntilDone, STARTUP_TIMEOUT_MS } from './boot/retry';
-import { deviceStorage } from './device/storage';
 import { choose } from './dom/choose';
 import { leaveLayers } from './dom/layers';
 import { html, put } from './html';
@@ -53,27 +52,20 @@ export function showCity(slug: string) {
   emitCityChange();
 }
 
-/** Whether somebody has chosen a city on this page, maybe as a guest. */
-let isChosen = false;
-
-/** The same by the person's own choice, which replaces a city that an address has named, now or before, and the account's own. */
+/** The same by the person's own choice: the app also opens there from now on. */
 export function chooseCity(slug: string) {
-  isChosen = true;
-  const isNamed = namedCity() !== null;
-  const own = accountCity();
-  if (own) setAccountCity({ ...own, city: slug });
-  else if (isNamed || deviceStorage.get(CITY_KEY)) deviceStorage.set(CITY_KEY, slug);
-  if (isNamed) void removeCityFromAddress();
+  setStartCity({ ...startCity(), city: slug, isChosen: true });
+  if (namedCity() !== null) void removeCityFromAddress();
   showCity(slug);
 }
 
 // Whoever has said where they live begins there: after signing in, and after moving.
 onSession((user) => {
-  const own = accountCity();
-  if (!user?.city || (own?.sub === user.sub && own.home === user.city)) return;
-  const city = isChosen && !own ? state.city : user.city;
-  setAccountCity({ sub: user.sub, home: user.city, city });
-  if (city !== state.city && namedCity() === null && !deviceStorage.get(DEFAULT_CITY_KEY)) showCity(city);
+  const start = startCity();
+  if (!user?.city || (start?.sub === user.sub && start.home === user.city)) return;
+  const city = start?.isChosen && !start.sub ? start.city : user.city;
+  setStartCity({ sub: user.sub, home: user.city, city });
+  if (city !== state.city && namedCity() === null) showCity(city);
 });
 
 async function removeCityFromAddress() {

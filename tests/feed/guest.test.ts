@@ -72,7 +72,7 @@ test('the videos above the feed are of the city, or of the whole country where i
   ];
   for (const [near, shown] of table) {
     const { page, context } = await guest();
-    await context.addInitScript(() => localStorage.setItem('vorale.city', 'olinda-pe'));
+    await context.addInitScript(() => localStorage.setItem('vorale.cidade', '{"city":"olinda-pe"}'));
     await context.route('**/api/flash?*', (route) => {
       if (near === null) return route.abort();
       const inCity = route.request().url().includes('city=olinda-pe');

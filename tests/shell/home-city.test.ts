@@ -44,8 +44,27 @@ test('whoever has said where they live begins there, and keeps what they choose 
   await page.goto('/eventos');
   await page.getByRole('link', { name: 'Cadastre-se' }).waitFor();
   await page.goto('/');
-  await isIn('Olinda');
+  await isIn('Brasil');
   await choose('Fortaleza');
+  await page.reload();
   await enter(ana);
   await isIn('Fortaleza');
+});
+
+test('a device that holds its city under a former name keeps it', async ({ guest, someone }) => {
+  const invited = { 'vorale.city': 'olinda-pe' };
+  const chosen = { ...invited, 'vorale.city.padrao': 'salvador-ba' };
+  for (const [{ page }, stored, city] of [
+    [await guest(), invited, 'Olinda'],
+    [await guest(), chosen, 'Salvador'],
+    [await someone('Ana'), chosen, 'Salvador'],
+  ] as const) {
+    await page.goto('/redefinir');
+    await page.evaluate((keys) => Object.assign(localStorage, keys), stored);
+    for (const visit of ['the first', 'the second']) {
+      await page.goto('/');
+      await expect(page.getByRole('button', { name: `${city}, trocar de cidade` }), visit).toBeVisible();
+      await expect(page.locator('body')).toHaveClass(/signed-in|guest/);
+    }
+  }
 });

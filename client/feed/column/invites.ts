@@ -1,7 +1,6 @@
 import { showSignInHint } from '../../shell/account/guest';
-import { CITY_KEY } from '../../shell/boot/initial-city';
+import { setStartCity, startCity } from '../../shell/boot/initial-city';
 import { cidadeLabel, cityOf } from '../../shell/city';
-import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get, isUnauthorized, post, showError } from '../../shell/request';
@@ -61,11 +60,11 @@ function invitation(link: string) {
   return `${who} te chamou para os recados de ${cidadeLabel(state.city)} na Voralê. ${address}`;
 }
 
-/** Keeps the city that the link of an invitation names, and lets the one who sent it know. Runs once the cities are known. */
+/** Keeps the city that the link of an invitation names for a guest, and lets the one who sent it know. Runs once the cities are known. */
 export async function aceitarConviteDaUrl() {
   const query = new URLSearchParams(location.search);
   const city = query.get('city');
-  if (city && cityOf(city)) deviceStorage.set(CITY_KEY, city);
+  if (city && cityOf(city) && !startCity()?.sub) setStartCity({ city });
   const code = query.get('invite');
   if (!code) return;
   await get(`/api/invites/accept?code=${encodeURIComponent(code)}`).catch((error) => {

@@ -1,6 +1,5 @@
-import { DEFAULT_CITY_KEY, defaultCity } from '../../shell/boot/initial-city';
+import { defaultCity } from '../../shell/boot/initial-city';
 import { chooseCity, cidadeLabel, fillCitySelect, onCity } from '../../shell/city';
-import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { state } from '../../shell/state';
@@ -43,7 +42,6 @@ cityButton.addEventListener('click', () => {
   cityButton.after(field);
   select.focus();
   select.addEventListener('change', () => {
-    deviceStorage.set(DEFAULT_CITY_KEY, select.value);
     chooseCity(select.value);
     close();
   });

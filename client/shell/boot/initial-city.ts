@@ -1,33 +1,37 @@
 import { deviceStorage } from '../device/storage';
 
-/** Holds the city that an invitation named, or what was chosen in its place. */
-export const CITY_KEY = 'vorale.city';
+/** Leaves the device with whoever leaves first. */
+const KEY = 'vorale.cidade';
 
-/** Holds the city that somebody has chosen in the settings. */
-export const DEFAULT_CITY_KEY = 'vorale.city.padrao';
-
-/** Holds an `AccountCity`. Unlike the others it leaves the device with the account. */
-const ACCOUNT_CITY_KEY = 'vorale.cidade';
-
-/** Where the account that is signed in on this device begins. */
-interface AccountCity {
-  sub: string;
-  /** Where the person lives. */
-  home: string;
-  /** The same, or what they have chosen in its place. */
+/** Where the app opens on this device. */
+interface StartCity {
   city: string;
+  /** By somebody's choice, and not because an invitation named it. */
+  isChosen?: boolean;
+  /** Whose it is, and where they lived when it became theirs. Without them, it is a guest's. */
+  sub?: string;
+  home?: string;
 }
 
-export const accountCity = () => deviceStorage.getJson<AccountCity>(ACCOUNT_CITY_KEY);
-export const setAccountCity = (city: AccountCity) => deviceStorage.setJson(ACCOUNT_CITY_KEY, city);
+export const startCity = () => deviceStorage.getJson<StartCity>(KEY);
+export const setStartCity = (start: StartCity) => deviceStorage.setJson(KEY, start);
+
+// Two names under which devices may still hold it: a choice in the settings, which came first, and an invitation's city.
+const [chosen, invited] = ['vorale.city.padrao', 'vorale.city'].map((key) => {
+  const city = deviceStorage.get(key);
+  deviceStorage.remove(key);
+  return city;
+});
+if (chosen) setStartCity({ ...startCity(), city: chosen, isChosen: true });
+else if (invited && !startCity()) setStartCity({ city: invited });
 
 /** The city in which the app opens where the address names none. */
-export const defaultCity = () => deviceStorage.get(DEFAULT_CITY_KEY) ?? accountCity()?.city ?? deviceStorage.get(CITY_KEY) ?? 'todas';
+export const defaultCity = () => startCity()?.city ?? 'todas';
 
 /** The city that the address names, if it does. */
 export const namedCity = () => new URLSearchParams(location.search).get('city');
 
-/** The city in which the app opens: the one in the address, or a stored one. Whether it exists is known once the list has arrived. */
+/** The city in which the app opens: the one in the address, or the stored one. Whether it exists is known once the list has arrived. */
 export function initialCity() {
   const slug = namedCity() ?? defaultCity();
   return /^[a-z0-9-]+$/.test(slug) ? slug : 'todas';
