@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { BrowserContext, Page } from '@playwright/test';
+import type { BrowserContext, Locator, Page } from '@playwright/test';
 import { parsePix } from 'pix-utils';
 import sharp from 'sharp';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
@@ -54,6 +54,37 @@ test('an order goes through three hands', async ({ resident }) => {
   await expect(courier.page.locator('#par-atual'), 'free again').toBeHidden();
 });
 
+/** How large the letters are in which a panel's part says something. */
+const letterSize = (box: Locator, words: string) =>
+  box.evaluate((root, words) => {
+    const saying = [...root.querySelectorAll('*')].filter(({ childNodes }) =>
+      [...childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.textContent?.includes(words)),
+    );
+    return Math.max(...saying.map((element) => Number.parseFloat(getComputedStyle(element).fontSize)));
+  }, words);
+
+test('whatever a customer types, store and courier read in larger letters what is to be paid', async ({ resident }) => {
+  const [loja, courier, marina] = [await resident('loja', PHONE), await resident('entregador', PHONE), await resident('marina')];
+  const typed = { nome: 'já pago no Pix', notes: 'já pago, não cobre', endereco: 'Rua da Aurora, 325, já pago' };
+  const { code } = (await call<{ order: { code: string } }>(marina.context.request, 'orders', { ...ORDER, ...typed, payment: 'dinheiro' }))
+    .order;
+  await loja.page.goto('/parceiro');
+  const order = orderOn(loja.page, code);
+  await expect(order).toContainText('Falar com “já pago no Pix”');
+  expect(await letterSize(order, 'Dinheiro na entrega')).toBeGreaterThan(await letterSize(order, 'já pago'));
+
+  await call(loja.context.request, `orders/${code}/status`, { status: 'aceito' });
+  await courier.page.goto('/parceiro');
+  const offer = courier.page.locator('.offer', { hasText: code });
+  await expect(offer).toContainText('já pago');
+  expect(await letterSize(offer, 'em dinheiro')).toBeGreaterThan(await letterSize(offer, 'já pago'));
+  for (const acao of ['aceitar', 'coletar']) await call(courier.context.request, `orders/${code}/courier`, { acao });
+  const current = courier.page.locator('#par-atual');
+  await expect(current.getByRole('button', { name: 'Entreguei ao cliente' })).toBeVisible();
+  await expect(current.getByRole('button', { name: '“já pago no Pix”' })).toBeVisible();
+  expect(await letterSize(current, 'em dinheiro')).toBeGreaterThan(await letterSize(current, 'já pago'));
+});
+
 test('a refresh takes nothing out of the hands of whoever works, and a cancelled order rings', async ({ resident }) => {
   const [loja, marina] = [await resident('loja', { viewport: { width: 1280, height: 900 } }), await resident('marina')];
   const { page } = loja;
@@ -61,8 +92,8 @@ test('a refresh takes nothing out of the hands of whoever works, and a cancelled
   const first = await placeOrder(marina);
   await page.goto('/parceiro');
   const order = orderOn(page, first);
-  await order.getByText('Falar com Marina').click();
-  await order.getByRole('button', { name: '👤 Marina' }).click();
+  await order.getByText('Falar com “Marina”').click();
+  await order.getByRole('button', { name: '👤 “Marina”' }).click();
   await expect(order).toContainText('Na rede desde');
   await page.getByRole('button', { name: 'Editar loja' }).click();
   await page.getByLabel('Nome da loja').fill('Tempero da Nair e filhas');

@@ -1,4 +1,5 @@
 import { formatCents } from '../../../common/money';
+import { inQuotes, joined } from '../../../common/text';
 import { copyText, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
@@ -70,7 +71,7 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
         <h2>Seu pedido</h2>
         <dl class="sums">
           ${order.listaItens.map(({ qtd, nome, totalCents }) => html`<div><dt>${qtd} × ${nome}</dt><dd>${formatCents(totalCents)}</dd></div>`)}
-          <div><dt>${order.enderecoCliente || 'Entrega'}</dt><dd>${dinheiro(order.entrega)}</dd></div>
+          <div><dt>${joined('Entrega', order.enderecoCliente)}</dt><dd>${dinheiro(order.entrega)}</dd></div>
           <div class="total"><dt>Total · ${order.paymentLabel}</dt><dd>${dinheiro(order.total)}</dd></div>
         </dl>
       </section>
@@ -106,7 +107,7 @@ function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, d
   else if (despacho?.ativo && despacho.prazoSeg !== undefined)
     notes.push(`Chamando entregador · próxima tentativa em ${contagem(despacho.prazoSeg)}`);
   else if (despacho?.ativo) notes.push('Chamando entregador para seu pedido…');
-  if (entregador?.name && !FINAIS.includes(status)) notes.push(`${entregador.name} está com seu pedido.`);
+  if (entregador?.name && !FINAIS.includes(status)) notes.push(`${inQuotes(entregador.name)} está com seu pedido.`);
   return notes;
 }
 

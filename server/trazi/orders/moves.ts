@@ -76,7 +76,7 @@ export const dueAtDoor = (order: Delivery) =>
 /** The same for the store. Whether a Pix has arrived nobody else sees, and the courier asks for nothing then. */
 export const dueToStore = (order: Delivery) => {
   if (isPaidAhead(order)) return 'Pix direto para você: confira se caiu';
-  return STEPS[order.status] < 4 ? `Ainda não pago: ${PAYMENTS[order.payment].toLowerCase()}` : PAYMENTS[order.payment];
+  return STEPS[order.status] < 4 ? `Ainda não pago · ${PAYMENTS[order.payment]}` : PAYMENTS[order.payment];
 };
 
 const REFUSALS: Record<StatusPedido, string> = {

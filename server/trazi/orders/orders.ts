@@ -26,7 +26,7 @@ import { getFare } from '../rides/fares';
 import { requireBookable } from '../rides/rides';
 import { type PartnerStore, partnerStores } from '../stores/schema';
 import { activeCourier, callCouriers, dismissCouriers, mayTakeOrder } from './couriers';
-import { CARRIED, FINAL, type MoveName, nextStatus, type OrderSide } from './moves';
+import { CARRIED, FINAL, isPaidAhead, type MoveName, nextStatus, type OrderSide } from './moves';
 import { customerFee, deliveryFare, MIN_ORDER_CENTS, placeAddress } from './prices';
 import { type Delivery, deliveries, isOpen, type OrderLine } from './schema';
 import { menuOf } from './stores';
@@ -142,7 +142,8 @@ export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: A
     })
     .returning()
     .get();
-  const text = words`${codeWords(order.code)}, ${priceWords(total_cents)}`;
+  const due = isPaidAhead(order) ? words`no Pix, confira se caiu` : words`a receber na entrega`;
+  const text = words`${codeWords(order.code)}, ${priceWords(total_cents)} ${due}`;
   if (buyer && store.owner_sub) notify(store.owner_sub, 'store_order', buyer, { entity: 'store', entity_id: order.id, text });
   else announceTo(store.owner_sub, order, words`Novo pedido na sua loja: ${text}`);
   return { order, store };

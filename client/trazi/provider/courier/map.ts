@@ -1,5 +1,6 @@
 import type { Map as LeafletMap, Polyline } from 'leaflet';
 import { isPlace } from '../../../../common/geo';
+import { inQuotes } from '../../../../common/text';
 import { garantirBibliotecaMapa } from '../../../shell/map';
 import type { PainelEntregador } from '../../records';
 import { dinheiro } from '../format';
@@ -22,7 +23,7 @@ export async function iniciarMapaEntregador({ atual, disponiveis = [] }: PainelE
       key: code,
       at: pontoLoja,
       look: 'origem',
-      label: `${store || 'Comércio'} · ${dinheiro(entrega)}`,
+      label: `${inQuotes(store || 'Comércio')} · ${dinheiro(entrega)}`,
     }));
   const ends: Mark[] = [];
   if (atual && isPlace(atual.pontoLoja))

@@ -1,4 +1,4 @@
-import { plural } from '../../../../common/text';
+import { inQuotes, plural } from '../../../../common/text';
 import { html, type Markup } from '../../../shell/html';
 import { failureText, get } from '../../../shell/request';
 import { linkWhatsApp } from '../../../shell/ui/phone-links';
@@ -20,7 +20,7 @@ function profile({ nome, nestaRede, pedidos, pedidosRecebidos, telefone, dica }:
     pedidosRecebidos && plural(pedidosRecebidos, 'recebido', 'recebidos'),
   ].filter(Boolean);
   return html`
-    <p class="name">${nome || 'Cliente'}</p>
+    <p class="name">${inQuotes(nome || 'Cliente')}</p>
     <p>${facts.join(' · ') || 'Cliente do Trazi'}</p>
     ${dica && html`<p class="meta">${dica}</p>`}
     ${telefone && html`<a class="btn quiet" href="${linkWhatsApp(telefone)}" target="_blank" rel="noopener">WhatsApp ${telefone}</a>`}`;
