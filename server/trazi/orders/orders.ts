@@ -75,8 +75,6 @@ interface OrderRequest {
   total: number | null;
 }
 
-const MAX_OF_ONE_ITEM = 30;
-
 /** The order's lines with the names and prices of the store's own records. */
 function linesOf(store: PartnerStore, items: OrderRequest['items']): OrderLine[] {
   if (!items.length) throw new Refusal(400, 'Escolha pelo menos um item do cardápio.');
@@ -86,7 +84,7 @@ function linesOf(store: PartnerStore, items: OrderRequest['items']): OrderLine[]
     if (!product) throw new Refusal(409, 'Um item do seu pedido saiu do cardápio. Confira o que ficou antes de pedir.');
     if (nome && nome !== cleanText(product.nome)) throw new Refusal(409, `“${nome}” mudou no cardápio. Confira antes de pedir.`);
     if (items.findIndex((other) => other.id === id) !== index) throw new Refusal(400, `${product.nome} está duas vezes no pedido.`);
-    return { id, nome: product.nome, qtd: Math.min(qtd, MAX_OF_ONE_ITEM), preco_cents: product.preco_cents };
+    return { id, nome: product.nome, qtd, preco_cents: product.preco_cents };
   });
 }
 

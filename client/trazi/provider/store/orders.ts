@@ -40,7 +40,6 @@ const RESPOSTAS_RAPIDAS = [
   ['Saiu', 'Seu pedido saiu para entrega.'],
 ] as const;
 
-const MIN_REPLY_LENGTH = 3;
 /** Whoever is at the stove has to turn round first. */
 const CANCELLED_TOAST_MS = 6000;
 
@@ -283,7 +282,7 @@ async function write(code: string) {
   const question = 'Mensagem para o cliente (o contato fica só no Devu Vave):';
   let text = '';
   do text = (await askText(question, { confirm: 'Enviar mensagem', maxLength: 300, text }))?.trim() ?? '';
-  while (text.length >= MIN_REPLY_LENGTH && !(await reply(code, text))); // what did not go out is there again
+  while (text && !(await reply(code, text))); // what did not go out is there again
 }
 
 const actions: Record<string, (code: string, button: HTMLButtonElement) => unknown> = {
