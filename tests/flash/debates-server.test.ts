@@ -123,9 +123,14 @@ test('a debate counts one vote each, gives the floor to one debater at a time, a
   expect(await b.send('end')).toBe(403);
   const { context } = await guest();
   const live = async () => (await (await context.request.get('/api/flash-debates?status=live&limit=5')).json()).debates as FlashDebate[];
-  expect(await live()).toMatchObject([{ title: 'Praia ou serra?', votes: { a: 2, b: 1 } }]);
+  await createDebate(caio);
+  await c.room(); // Caio still watches Ana's
+  expect(await live(), 'the newer one, where nobody is, comes last').toMatchObject([
+    { creator: 'Ana', votes: { a: 2, b: 1 } },
+    { creator: 'Caio' },
+  ]);
   expect(await a.send('end')).toBe('ok');
-  expect(await live()).toEqual([]);
+  expect(await live()).toMatchObject([{ creator: 'Caio' }]);
   expect(await c.send('vote', { side: 'A' }), 'after the end').toBe(409);
 });
 
