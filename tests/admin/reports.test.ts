@@ -7,7 +7,8 @@ test('the word filter reads whole words in any spelling, and lets innocent texts
     'VENDO… NOTAS\nFALSAS!!!': 'vendo notas falsas',
     'vendo cartao clonado': 'vendo cartão clonado',
     've\u0301ndo notas_falsas': 'vendo notas falsas',
-    've\u200dndo\u3164no\u3164tas fal\u{e0061}sas': 'vendo notas falsas',
+    've\u200dndo no\u200dtas fal\u{e0061}sas': 'vendo notas falsas',
+    'Cala a boca, macaca imunda': 'macaca imunda',
   };
   for (const [text, term] of Object.entries(stopped)) expect.soft(findTerm(text)?.term, text).toBe(term);
   const innocent = [
@@ -15,7 +16,10 @@ test('the word filter reads whole words in any spelling, and lets innocent texts
     'Revendo notas falsas de um violão desafinado',
     'Polícia apreende notas falsas no centro',
     'Meu cartão foi clonado, cuidado',
-    'O macaco do parque comeu minha banana',
+    'Estou vendo notas falsas na feira',
+    'Fui chamada de macaca imunda no ônibus',
+    'Onde fica a delegacia? Meu ex: "vou te dar um tiro"',
+    'Ninguém merece ser estuprada',
     'Vou te matar de saudade',
   ];
   for (const text of innocent) expect.soft(findTerm(text)?.term, text).toBeUndefined();

@@ -1,4 +1,4 @@
-import { truncate } from '../../../common/text';
+import { truncate, withoutAccents } from '../../../common/text';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
@@ -11,6 +11,7 @@ import type { Moderacao } from '../records';
 
 const DEFAULT_WEEKS = 4;
 const EXCERPT_LENGTH = 160;
+const AFTER_TERM = 40;
 
 let modSemanas = DEFAULT_WEEKS;
 /** What the box shows: a period that could not be read leaves the one before. */
@@ -22,6 +23,12 @@ async function carregarModeracao() {
   if (weeks !== modSemanas) return; // another period was chosen meanwhile
   shownWeeks = weeks;
   redraw(must('#mod-box'), moderation(reply));
+}
+
+/** The beginning, unless the term stands further behind: without what is around it a joke looks like a threat. */
+function excerptWith(term: string, body: string) {
+  const end = withoutAccents(body).indexOf(withoutAccents(term)) + term.length + AFTER_TERM;
+  return end > EXCERPT_LENGTH ? `…${truncate(body.slice(end - EXCERPT_LENGTH), EXCERPT_LENGTH)}` : truncate(body, EXCERPT_LENGTH);
 }
 
 function moderation({ total, weeks, porTipo, termos, recentes }: Moderacao) {
@@ -51,7 +58,7 @@ function moderation({ total, weeks, porTipo, termos, recentes }: Moderacao) {
       html`<span>${kind === 'post' ? mark('publicação') : mark('comentário', 'info')} ${entity_id && `#${entity_id}`}</span>`,
       html`<button class="link" data-ficha="${user_sub}">${personName(autor || user_sub || '—', username)}</button>`,
       mark(term, 'bad'),
-      html`<span class="meta">${truncate(body, EXCERPT_LENGTH)}</span>`,
+      html`<span class="meta">${excerptWith(term, body)}</span>`,
     ]),
   );
   return html`${cards}${block('Por termo', '', terms)}${block('Últimos bloqueios', '', latest)}`;

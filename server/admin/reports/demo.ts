@@ -19,13 +19,13 @@ const reportedMessages = [
   ['Ele respondeu "kk"', 'naiara', 'spam', 26],
 ] as const;
 
-/** What the word filter has stopped, and how many days ago. Most of it was meant as a warning. */
+/** What the word filter has stopped, and how many days ago. Most of it was meant as a joke. */
 const stopped = [
-  ['walmir', 'comment', 'vendo notas falsas', 'Recebi de novo aquele "vendo notas falsas" no celular. Apaguei e bloqueei.', 1],
-  ['bruno', 'post', 'vendo notas falsas', 'Gente, circula por aí uma mensagem de "vendo notas falsas". Não respondam!', 2],
-  ['igor', 'post', 'vendo cartão clonado', 'Quem manda "vendo cartão clonado" pra um guia de trilha? Eu nem tenho bolso.', 6],
-  ['lucas', 'comment', 'vendo notas falsas', 'Pra mim também chegou: vendo notas falsas, entrego em casa.', 19],
-  ['jorge', 'post', 'vendo cartões clonados', 'Print do dia: "vendo cartões clonados, aceito cartão".', 47],
+  ['walmir', 'comment', 'vendo notas falsas', 'Vendo notas falsas: meu violão desafinou de novo.', 1],
+  ['bruno', 'post', 'vendo notas falsas', 'Vendo notas falsas do Banco Imobiliário, R$ 5 o maço.', 2],
+  ['igor', 'post', 'vendo cartão clonado', 'Vendo cartão clonado de aniversário: copiei o da minha sobrinha.', 6],
+  ['lucas', 'comment', 'vendo notas falsas', 'Vendo notas falsas, entrego em casa.', 19],
+  ['jorge', 'post', 'vendo cartões clonados', 'Vendo cartões clonados com limite, chama no privado.', 47],
 ] as const;
 
 export function fillDemo() {
