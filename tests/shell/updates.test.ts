@@ -54,6 +54,11 @@ test('a new version is offered, and takes nothing from anybody who is writing in
   deploy();
   await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
   await expect(writing.getByText('Versão nova do Voralê')).toBeVisible();
+  const fresh = await context.newPage();
+  const [looked] = await Promise.all([fresh.waitForResponse(/_ver=/), fresh.goto('/entrar')]);
+  await looked.finished();
+  await expect(fresh.getByText('Versão nova do Voralê'), 'a page that has it already').toBeHidden();
+  await fresh.close();
   await Promise.all([page.waitForEvent('load'), offer.click()]);
   await expect(page.locator('html')).toHaveAttribute('data-build', 'newer');
   await expect(offer).toBeHidden();

@@ -15,13 +15,10 @@ const BUILD_CHECK_MS = 15 * 60_000;
 /** A worker that is to go finishes its requests first, and the polls of open tabs can keep it busy for minutes. */
 const TAKEOVER_TIMEOUT_MS = 5000;
 const PROBE_TIMEOUT_MS = 5000;
-/** Holds the build that this tab reloaded for by itself. */
-const RELOADED_FOR_KEY = 'vorale.atualizado';
 
 const { build } = document.documentElement.dataset;
 
-/** Whether somebody has accepted the new version on this page. */
-let accepted = false;
+/** Whether the page reloads for a new version, or will once nobody loses anything by it. */
 let reloading = false;
 
 /** Registers the service worker, and offers each new version of the app. */
@@ -62,12 +59,12 @@ function keepScripts() {
   }).observe({ type: 'resource', buffered: true });
 }
 
-/** Whether this tab has reloaded for the newest build already, so that this build's worker is no news to it. */
-const hasUpdatedItself = async () => tabStorage.get(RELOADED_FOR_KEY) === build && (await newestBuild().catch(() => build)) === build;
+/** Whether the page is of the newest build, so that this build's worker is no news to it, and takes over when all tabs are closed. */
+const isNewest = async () => (await newestBuild().catch(() => '')) === build;
 
 /** Offers a waiting version. The first worker on a device replaces nothing. */
 async function mostrarAvisoAtualizacao(registration: ServiceWorkerRegistration) {
-  if (!registration.waiting || !navigator.serviceWorker.controller || (await hasUpdatedItself()) || $('#atualiza-app')) return;
+  if (!registration.waiting || !navigator.serviceWorker.controller || (await isNewest()) || $('#atualiza-app')) return;
   const bar = element(html`
     <div class="toast" id="atualiza-app" role="status">
       <span><b>Versão nova do Voralê</b><br><small>Toque para atualizar</small></span><button>Atualizar</button>
@@ -75,22 +72,14 @@ async function mostrarAvisoAtualizacao(registration: ServiceWorkerRegistration) 
   const button = must('button', bar);
   button.addEventListener('click', async () => {
     if (!(await confirmReload())) return;
-    accepted = true;
+    reloading = true;
     button.textContent = 'Atualizando…';
-    if (!registration.waiting) return location.reload(); // another tab was faster
-    registration.waiting.postMessage({ type: 'SKIP_WAITING' });
-    await wait(TAKEOVER_TIMEOUT_MS);
-    if (!reloading) loadBuild((await newestBuild().catch(() => '')) ?? '');
+    const takeover = new Promise((resolve) => navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
+    registration.waiting?.postMessage({ type: 'SKIP_WAITING' });
+    if (registration.waiting) await Promise.race([takeover, wait(TAKEOVER_TIMEOUT_MS)]); // else another tab was faster
+    location.reload();
   });
   showBar(bar);
-}
-
-/** Reloads for a new build without its worker, which takes over later and is no news to this tab then. */
-function loadBuild(newest: string) {
-  reloading = true;
-  tabStorage.set(`vorale-build-${build}`, 'reloaded');
-  tabStorage.set(RELOADED_FOR_KEY, newest);
-  location.reload();
 }
 
 /** Whether a reload that nobody asked for would take something from them: what is chosen in an open sheet is gone with it. */
@@ -98,20 +87,23 @@ const isInUse = () => isSheetOpen() || !!reloadBlocker();
 
 /** Reloads once, as soon as nobody loses anything by it. */
 async function reloadForNewWorker() {
-  if ((await hasUpdatedItself()) || reloading) return;
+  if (reloading || (await isNewest())) return;
   reloading = true;
-  while (!accepted && isInUse()) await wait(1000);
+  while (isInUse()) await wait(1000);
   location.reload();
 }
 
 /** A page that stays open for days checks whether it is the newest build: at most one reload for each. */
 function watchBuild() {
   if (!build) return;
+  const marker = `vorale-build-${build}`;
   async function checkBuild() {
-    if (document.hidden || tabStorage.get(`vorale-build-${build}`) === 'reloaded') return;
+    if (document.hidden || tabStorage.get(marker) === 'reloaded') return;
     const newest = await newestBuild();
     if (!newest || newest === build || reloading || isInUse()) return; // the next check finds it again
-    loadBuild(newest);
+    reloading = true;
+    tabStorage.set(marker, 'reloaded');
+    location.reload();
   }
   window.setTimeout(poll(checkBuild, { everyMs: BUILD_CHECK_MS, immediate: false }), FIRST_BUILD_CHECK_MS);
 }

@@ -66,7 +66,7 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
  * account was left, and the tickets read at a door, which are the event's and may not have been sent yet.
  */
 const DEVICE_KEY =
-  /^(vorale:portaria:|vorale-|vorale\.(fontes$|coluna\.|tour\.|avisos\.|membro$|entrada:|atualizado$|recomecou$)|vorale_(acq$|vid|sid|troca_de|saida)|estudio-(ajustes|config)|radio\.|trazi-convite$)|_recolhido$/;
+  /^(vorale:portaria:|vorale-|vorale\.(fontes$|coluna\.|tour\.|avisos\.|membro$|entrada:|recomecou$)|vorale_(acq$|vid|sid|troca_de|saida)|estudio-(ajustes|config)|radio\.|trazi-convite$)|_recolhido$/;
 
 /**
  * What knows no account: a name, an address and the way to an order from shops' pages, that somebody wants to see what others
