@@ -1,5 +1,5 @@
 import { createHmac, randomBytes } from 'node:crypto';
-import { and, eq, isNull, lte, max, not, or } from 'drizzle-orm';
+import { and, eq, isNull, lte, max, not, or, sql } from 'drizzle-orm';
 import { distanceKm, isPlace } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
 import { getAccount, getOfficialAccount } from '../../accounts/accounts';
@@ -8,7 +8,6 @@ import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { deleteNotices, NETWORK, notify } from '../../notices/notices';
 import { areaWords, kmWords, priceWords, timeWords, words } from '../../notices/words';
-import { placeOf } from '../../requests/caller';
 import { drivers } from '../drivers/schema';
 import { freeDriversIn } from './free-drivers';
 import { hasOffer, isBooked, isSearching, type Ride, rideOffers, rides } from './schema';
@@ -25,7 +24,7 @@ const TAG_KEY = randomBytes(32);
  */
 const ROUNDS_WITH_CALL = [1, 11, 21, 41, 81, 161];
 
-const NO_OFFER = { offered_to: null, offer_expires_at: null };
+export const NO_OFFER = { offered_to: null, offer_expires_at: null };
 
 /** A city's drivers who can be asked now. */
 const driversToAsk = (city: string) =>
@@ -102,31 +101,23 @@ function nextDriver({ id, client_sub, vehicle, origin_lat, origin_lng }: Ride, f
 
 /**
  * Rides without an offer that still runs. First comes the passenger for whom nobody has been asked for the longest time: else one
- * whom nobody answers would keep the drivers from all others, and whoever asks for several rides would come first with each. The
- * newcomers of one address wait as one passenger, in turn.
+ * whom nobody answers would keep the drivers from all others, and whoever asks for several rides would come first with each.
  */
 function ridesWithoutOffer() {
   const lastOffers = db
-    .select({ sub: rides.client_sub, at: max(rideOffers.offered_at) })
+    .select({ sub: rides.client_sub, at: max(rideOffers.offered_at).as('at') })
     .from(rides)
     .innerJoin(rideOffers, eq(rideOffers.ride_id, rides.id))
     .where(isSearching)
     .groupBy(rides.client_sub)
-    .all();
-  const lastAt = new Map<string, number>();
-  for (const { sub, at } of lastOffers)
-    for (const who of new Set([sub ?? '', placeOf(sub ?? '')])) lastAt.set(who, Math.max(lastAt.get(who) ?? 0, at ?? 0));
-  const waitsSince = (who: string, { searched_at }: Ride) => Math.max(searched_at ?? 0, (lastAt.get(who) ?? 0) + settings.rideOfferMs);
+    .as('last_offers');
   return db
-    .select()
+    .select({ ride: rides })
     .from(rides)
+    .leftJoin(lastOffers, eq(lastOffers.sub, rides.client_sub))
     .where(and(isSearching, or(isNull(rides.offer_expires_at), lte(rides.offer_expires_at, Date.now()))))
+    .orderBy(sql`max(${rides.searched_at}, coalesce(${lastOffers.at} + ${settings.rideOfferMs}, 0))`)
     .all()
-    .map((ride) => {
-      const sub = ride.client_sub ?? '';
-      return { ride, ofPlace: waitsSince(placeOf(sub), ride), own: waitsSince(sub, ride) };
-    })
-    .sort((one, other) => one.ofPlace - other.ofPlace || one.own - other.own)
     .map(({ ride }) => ride);
 }
 
