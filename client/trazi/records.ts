@@ -79,12 +79,14 @@ export interface TraziEndereco {
 
 // Rides
 
-/** How far the service trusts a passenger or a driver who has let others down. */
+/** How often others have waited in vain for a passenger or a driver. */
 export interface TraziConfianca {
   bloqueado: boolean;
   bloqueadoAte?: number;
   motivoBloqueio?: string;
+  /** "atencao" if one more time would bar them. */
   nivel: 'ok' | 'atencao';
+  /** One for each time in the last 90 days. */
   pontos: number;
 }
 

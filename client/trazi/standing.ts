@@ -1,13 +1,13 @@
 import { quando } from './format';
 import type { TraziConfianca } from './records';
 
-/** Warns whoever lets others down, as a driver or as a passenger. Empty for all who don't. */
+/** Warns whoever lets others wait in vain, as a driver or as a passenger. Empty for all who don't. */
 export function standingText({ bloqueado, bloqueadoAte, motivoBloqueio, nivel, pontos }: TraziConfianca) {
   if (bloqueado) {
     const reason = motivoBloqueio ? ` (${motivoBloqueio})` : '';
     const end = bloqueadoAte ? ` até ${quando(bloqueadoAte)}` : '';
-    return `Sua conta está temporariamente bloqueada${reason}${end}.`;
+    return `Sua conta está temporariamente bloqueada${reason}${end}. Foi engano? Escreva para a Voralê.`;
   }
   if (nivel !== 'atencao') return '';
-  return `Atenção: ${pontos} ponto(s) por cancelamento/não comparecimento nos últimos 90 dias. Evite cancelar depois do aceite.`;
+  return `Atenção: ${pontos} faltas no embarque nos últimos 90 dias. Com mais uma, sua conta para por uma semana. Não vai poder ir? Cancele antes: isso não conta.`;
 }

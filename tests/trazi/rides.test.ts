@@ -399,7 +399,6 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   await changeTown(`UPDATE rides SET scheduled_at = ${Date.now() + 20 * 60_000}, accepted_at = accepted_at - 600000;`);
   expect(await absent(booked)(), 'before the hour it was booked for').toBe(409);
   expect((await post(ana, `rides/${booked}/cancel`)).status).toBe(200);
-  expect((await get(ana, 'confianca')).passageiro, 'a late cancellation counts').toMatchObject({ pontos: 1 });
 
   await post(beto, 'driver/ping', { lat: HERE.lat - 0.13, lng: HERE.lng });
   const far = await ask();
@@ -410,13 +409,7 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   const bell = await fetch(`${town.url}/api/notifications`, { headers: { cookie: ana.cookie } });
   expect((await bell.json()).notifications[0].text).toContain(`a corrida fica em R$\u00a0${price.toFixed(2).replace('.', ',')}`);
   expect((await post(ana, `rides/${far}/cancel`)).status).toBe(200);
-  const points = async () => (await get(ana, 'confianca')).passageiro.pontos;
-  expect(await points(), 'at the new price').toBe(1);
-  const late = await ask();
-  await post(beto, `rides/${late}/accept`);
-  await changeTown(`UPDATE rides SET accepted_at = accepted_at - 240000 WHERE code = '${late}'`);
-  await post(ana, `rides/${late}/cancel`);
-  expect(await points(), 'when the driver was nearly there').toBe(2);
+  expect((await get(ana, 'confianca')).passageiro, 'who cancels lets nobody wait').toMatchObject({ pontos: 0 });
 
   const arrived = await ask();
   await post(beto, `rides/${arrived}/accept`);
@@ -434,7 +427,7 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   await post(beto, `rides/${atDoor}/arrive`);
   await expect.poll(async () => (await post(dora, `rides/${atDoor}/no-show`)).status).toBe(200);
   expect((await get(beto, 'driver/panel')).confianca, "Ana's word, three times Carla's, and Dora's, at whose door he stood").toMatchObject({
-    pontos: 4,
+    pontos: 2,
   });
   for (let time = 0; time < 3; time++) {
     const { code } = (await post(carla, 'rides', request)).ride;
@@ -443,7 +436,7 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
     await changeTown(`UPDATE rides SET accepted_at = accepted_at - 600000, arrived_at = arrived_at - 600000 WHERE code = '${code}'`);
     expect((await post(beto, `rides/${code}/cancel`)).status).toBe(200);
   }
-  expect(await get(carla, 'confianca'), 'three times the word of one driver').toMatchObject({ passageiro: { pontos: 2 } });
+  expect(await get(carla, 'confianca'), 'three times the word of one driver').toMatchObject({ passageiro: { pontos: 1 } });
 
   const driven = await ask();
   await post(beto, `rides/${driven}/accept`);

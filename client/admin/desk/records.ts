@@ -83,8 +83,8 @@ export interface BloqueioTrazi {
   username: string;
   papel: 'motorista' | 'passageiro';
   ate: number;
-  /** What they did, and how often. */
-  motivos: string[];
+  /** How often they did not appear. */
+  faltas: number;
 }
 
 export interface MotoristasTrazi {

@@ -37,7 +37,8 @@ const mayTryPin = rateLimiter(5, MINUTE_MS);
 
 function requireMayDrive({ id }: Account) {
   if (registrationOf(id, 'motorista')?.status !== 'ativo') throw new Refusal(403, 'A central ainda não liberou seu cadastro de motorista.');
-  if (trustOf(id, 'motorista').bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para dirigir.');
+  if (trustOf(id, 'motorista').bloqueado)
+    throw new Refusal(403, 'Sua conta está temporariamente bloqueada para dirigir. Foi engano? Escreva para a Voralê.');
 }
 
 function requireMayGoOnline(me: Account) {

@@ -117,7 +117,7 @@ export const rideOffers = sqliteTable(
   (t) => [primaryKey({ columns: [t.ride_id, t.driver_sub] }), index('ride_offers_driver').on(t.driver_sub)],
 );
 
-/** Somebody let the other side down: cancelled late, or did not come. Counts for ninety days. */
+/** Somebody let the other side wait in vain. Counts for ninety days. */
 export const trustPoints = sqliteTable(
   'trust_points',
   {
