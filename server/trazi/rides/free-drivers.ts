@@ -1,7 +1,7 @@
 import { and, eq, type SQLWrapper, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
-import { anybody } from '../../accounts/access';
+import { anybody, currentUser } from '../../accounts/access';
 import { mayDealWith } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { sessions } from '../../accounts/schema';
@@ -39,9 +39,9 @@ export const mayTakeRide = (passenger?: string) =>
 /** The drivers of a city who can take a ride now: those whom the search asks, whom people see counted, and whose way is told. */
 export const freeDriversIn = (city: string, passenger?: string) => and(eq(drivers.city, city), isAtWork(), mayTakeRide(passenger));
 
-export const countFreeDrivers = (city: string) => countRowsWhere(drivers, freeDriversIn(city));
+export const countFreeDrivers = (city: string, passenger?: string) => countRowsWhere(drivers, freeDriversIn(city, passenger));
 
 export const traziRoutes = new Hono().get('/api/trazi/livres', anybody, (c) => {
   const city = c.req.query('city') ?? '';
-  return c.json<MotoristasLivres>({ livres: countFreeDrivers(city), cidade: cityOf(city)?.name ?? '' });
+  return c.json<MotoristasLivres>({ livres: countFreeDrivers(city, currentUser(c)?.id), cidade: cityOf(city)?.name ?? '' });
 });

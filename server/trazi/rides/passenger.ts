@@ -4,7 +4,7 @@ import * as z from 'zod';
 import type { CorridaCompartilhada, TraziConfianca, TraziQuote, TraziRide, TraziRideItem } from '../../../client/trazi/records';
 import { distanceKm, isPlace, type Point, roughPlace } from '../../../common/geo';
 import { MINUTE_MS } from '../../../common/time';
-import { anybody, member, requireUser } from '../../accounts/access';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { holds, mayDealWith } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { registerDeal } from '../../accounts/deals';
@@ -46,11 +46,11 @@ function placeOf(end: { lat: number | null; lng: number | null; typed: string; c
  * How many minutes away the nearest free driver with a vehicle is; a guess where nobody is. Anybody may ask from as many places as
  * they like, and from exact positions some fifty answers would tell the door at which a driver waits.
  */
-function minutesTo(origin: Point) {
+function minutesTo(origin: Point, passenger?: string) {
   const free = db
     .select({ lat: drivers.lat, lng: drivers.lng, category: drivers.category })
     .from(drivers)
-    .where(freeDriversIn(cityNear(origin) ?? ''))
+    .where(freeDriversIn(cityNear(origin) ?? '', passenger))
     .all();
   const places = free
     .filter(isPlace)
@@ -135,7 +135,7 @@ export const passengerRoutes = new Hono()
       near: from,
     });
     if (!from || !to) throw new Refusal(404, 'Não encontramos esse endereço. Marque no mapa.');
-    return c.json<TraziQuote>(quoteRide(from, to, minutesTo(from)));
+    return c.json<TraziQuote>(quoteRide(from, to, minutesTo(from, currentUser(c)?.id)));
   })
 
   .get('/api/trazi/confianca', member, (c) =>

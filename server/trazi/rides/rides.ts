@@ -9,6 +9,7 @@ import { getAccount } from '../../accounts/accounts';
 import { holds, mayDealWith } from '../../accounts/blocks';
 import { beforeAccountDeletion } from '../../accounts/deletion';
 import { onLeaving } from '../../accounts/leaving';
+import { onBlock } from '../../accounts/privacy';
 import type { Account } from '../../accounts/schema';
 import { keepWrittenBetween } from '../../conversations/messages/conversations';
 import { newCode } from '../../core/codes';
@@ -73,8 +74,8 @@ const awaitedRideOf = (sub: string) =>
     .where(and(eq(rides.client_sub, sub), inArray(rides.status, ['procurando', 'aceita', 'chegou'])))
     .get();
 
-/** Enough for a weekend there and back; each calls the drivers when its time comes. */
-const MAX_BOOKED = 6;
+/** Enough for a week there and back; each calls the drivers when its time comes. */
+const MAX_BOOKED = 14;
 
 function requireMayBook(sub: string) {
   if (countRowsWhere(rides, and(eq(rides.client_sub, sub), isBooked)) >= MAX_BOOKED) {
@@ -328,6 +329,22 @@ onLeaving((leaving, way) => {
   }
   for (const ride of openOf(rides.driver_sub)) replaceDriver(ride, leaving);
   if (way === 'deleted') return forgetPassenger(id);
+});
+
+// From now on neither sees the other's car, plate or place. Whoever sits in the car goes on to the end of the trip.
+onBlock((...pair) => {
+  const isOfPair = inArray(rides.client_sub, pair);
+  db.update(rides)
+    .set(NO_OFFER)
+    .where(and(isOfPair, inArray(rides.offered_to, pair)))
+    .run();
+  const accepted = and(isOfPair, inArray(rides.driver_sub, pair), inArray(rides.status, ['aceita', 'chegou']));
+  for (const ride of db.select().from(rides).where(accepted).all()) {
+    const driver = getAccount(ride.driver_sub ?? '');
+    if (!driver) continue;
+    replaceDriver(ride, driver);
+    tell('motorista', ride, NETWORK, words`A corrida passou para outro motorista`);
+  }
 });
 
 /** The driver keeps what was earned, not from which door to which. Where the car stood last is one of them. */

@@ -11,6 +11,7 @@ import { distanceKm, type Point } from '../../../common/geo';
 import { isPixKey, pixPayload } from '../../../common/pix';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { getAccount } from '../../accounts/accounts';
+import { blockedSubs } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { calledThen } from '../../accounts/people';
 import { accounts } from '../../accounts/schema';
@@ -61,7 +62,7 @@ export const drivingRecord = (sub: string) => ({
   rating: driverRating(sub),
 });
 
-function driverOf({ driver_sub, driver_then, ended_at }: Ride): Omit<MotoristaDaCorrida, 'rides' | 'rating'> | undefined {
+function driverOf({ client_sub, driver_sub, driver_then, ended_at }: Ride): Omit<MotoristaDaCorrida, 'rides' | 'rating'> | undefined {
   const found = driver_sub
     ? db
         .select({ driver: drivers, account: accounts })
@@ -72,7 +73,8 @@ function driverOf({ driver_sub, driver_then, ended_at }: Ride): Omit<MotoristaDa
     : undefined;
   // Whoever waits at the kerb looks for the car of today; a receipt says who drove, and in what.
   const then = ended_at && driver_then ? { name: calledThen(driver_then, driver_sub), plate: driver_then.plate ?? '' } : undefined;
-  if (!found) return then && { sub: '', picture: null, fundador: false, vehicle: '', color: '', ...then };
+  const isBlocked = !!client_sub && !!driver_sub && blockedSubs(client_sub).has(driver_sub);
+  if (!found || (then && isBlocked)) return then && { sub: '', picture: null, fundador: false, vehicle: '', color: '', ...then };
   const { driver, account } = found;
   const { vehicle, plate, color, founder_place } = driver;
   return {

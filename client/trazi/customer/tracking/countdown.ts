@@ -12,7 +12,7 @@ export const stopCountdown = () => window.clearInterval(timer);
 export function traziTrackPrazo({ statusInterno, offerExpiresAt = 0, offerSemMotorista, whatsappFallback }: TraziRide) {
   stopCountdown();
   const isSearching = statusInterno === 'procurando';
-  show({ 'track-search-prazo': isSearching, 'track-wa': isSearching && !!whatsappFallback });
+  show({ 'track-search-prazo': isSearching, 'track-search-wait': !offerSemMotorista, 'track-wa': isSearching && !!whatsappFallback });
   if (whatsappFallback) part<HTMLAnchorElement>('track-wa').href = whatsappFallback;
   if (!isSearching) return;
 
