@@ -61,7 +61,7 @@ test('a ride is followed from the search to the door, and each reload finds it a
   expect(await glide.evaluate(({ isSameMarker }) => isSameMarker), 'the same marker glides').toBe(true);
 
   await driver.arrive();
-  await expectInPanel(page, 'Procure Jorge Cavalcanti em Chevrolet Onix · placa PGW2C48.');
+  await expectInPanel(page, 'Procure “Jorge Cavalcanti” em “Chevrolet Onix” · placa PGW2C48.');
   await expect(page.getByRole('button', { name: 'Cancelar corrida' })).toBeHidden();
   await driver.start();
   await expectInPanel(page, 'Você está a caminho do destino');
@@ -88,7 +88,7 @@ test('after the trip there are the Pix, the stars and the receipt', async ({ res
   await expectInPanel(page, 'Já paguei');
   await page.goto('/pedidos');
   await page.getByRole('link', { name: 'Pagar', exact: true }).click();
-  const code = page.getByLabel('Pix copia e cola · Jorge Cavalcanti');
+  const code = page.getByLabel('Pix copia e cola · “Jorge Cavalcanti”');
   await expect(code).toHaveValue(/^000201/);
   prepareZXingModule({
     overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer as ArrayBuffer },

@@ -1,4 +1,5 @@
 import { formatClock } from '../../../common/dates';
+import { inQuotes } from '../../../common/text';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
@@ -47,7 +48,7 @@ function rideCard(ride: CorridaDespacho) {
   return html`
     <article class="waiting-ride ${esgotado && 'exhausted'}" aria-label="Corrida #${code}">
       <h3>#${code} ${mark(`esperando ${esperaBonita(esperandoSeg)}`, 'bad')} ${esgotado && mark('todos já avisados', 'warn')}</h3>
-      <p>${de || 'Partida'} → ${para || 'Destino'} · ${veiculo} · ${reaisDespacho(preco)} · ${km.toFixed(1)} km</p>
+      <p><bdi>${inQuotes(de || 'Partida')}</bdi> → <bdi>${inQuotes(para || 'Destino')}</bdi> · ${veiculo} · ${reaisDespacho(preco)} · ${km.toFixed(1)} km</p>
       <p class="meta">Cliente: <bdi>${passageiro.nome || 'Passageiro'}</bdi> · ${telefoneBonito(passageiro.contato)}${chat && html` · <a class="link" href="${chat}" target="_blank" rel="noopener">chamar no WhatsApp</a>`}</p>
       <p class="meta">${rodada ? `Rodada ${rodada}` : 'Nenhuma rodada ainda'} · ${avisados} motorista(s) avisado(s)${prazoSeg !== null && ` · próximo em ${esperaBonita(prazoSeg)}`}</p>
       <button class="btn small quiet" data-reofertar="${code}">Chamar mais motoristas</button>
@@ -58,7 +59,7 @@ function rideCard(ride: CorridaDespacho) {
               motoristas.map((driver) => driverCells(code, driver)),
             )
           : nothing(
-              'Nenhum motorista verificado nessa cidade. Aprove o cadastro na fila abaixo e verifique o motorista para ele aparecer aqui.',
+              'Nenhum motorista verificado nessa cidade pode pegar esta corrida agora. Para chamar outro, aprove o cadastro na fila abaixo e verifique o motorista.',
             )
       }
     </article>`;

@@ -1,3 +1,4 @@
+import { inQuotes } from '../../../../common/text';
 import { copyText } from '../../../shell/device/share';
 import { redraw } from '../../../shell/dom/redraw';
 import { html } from '../../../shell/html';
@@ -51,7 +52,7 @@ export function drawPayment({ pagamento, statusInterno }: TraziRide) {
     'track-pay-status': label,
     'track-pay-nota': note,
     'track-pay-feedback': clientPaidAt ? 'Sua confirmação está registrada.' : '',
-    'track-pay-label': `Pix copia e cola · ${pix?.beneficiario || 'motorista'}`,
+    'track-pay-label': `Pix copia e cola · ${pix ? inQuotes(pix.beneficiario) : 'motorista'}`,
   });
   part('track-pay-status').dataset.look = look;
   // Whoever finds the code again after both have confirmed might pay twice.
