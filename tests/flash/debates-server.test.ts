@@ -125,12 +125,9 @@ test('a debate counts one vote each, gives the floor to one debater at a time, a
   const live = async () => (await (await context.request.get('/api/flash-debates?status=live&limit=5')).json()).debates as FlashDebate[];
   await createDebate(caio);
   await c.room(); // Caio still watches Ana's
-  expect(await live(), 'the newer one, where nobody is, comes last').toMatchObject([
-    { creator: 'Ana', votes: { a: 2, b: 1 } },
-    { creator: 'Caio' },
-  ]);
+  expect(await live(), 'the newer one, where nobody is, comes last').toMatchObject([{ votes: { a: 2, b: 1 } }, { votes: { a: 0, b: 0 } }]);
   expect(await a.send('end')).toBe('ok');
-  expect(await live()).toMatchObject([{ creator: 'Caio' }]);
+  expect(await live()).toMatchObject([{ votes: { a: 0, b: 0 } }]);
   expect(await c.send('vote', { side: 'A' }), 'after the end').toBe(409);
 });
 
