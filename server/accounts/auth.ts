@@ -86,12 +86,12 @@ export const authRoutes = new Hono()
     const stopped = findTerm(`${name}\n${username}`); // everybody reads them
     if (stopped) throw refusalOf(stopped);
     requireOwnName(name);
-    requireOwnName(`@${username}`, undefined, { campo: 'username' });
     requireHardToGuess(senha, { name, username, email: personal.email, phone: personal.celular, birthdate: personal.nascimento });
     const home = chosenHome(estado.toLowerCase(), cidade);
     limitPasswordChecks(c);
     const checked = () => ({ name, username: newHandle(username, name), ...home, ...personalData(personal) });
     checked(); // what is refused needs no hash, for which others on the address would wait
+    requireOwnName(`@${username}`, undefined, { campo: 'username' });
     if (!admitSignUp(clientAddress(c))) throw sharedRefusal(admitSignUp);
     const password = await hashPassword(senha, clientAddress(c));
     return write<SignedIn>(c, () => {

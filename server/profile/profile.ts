@@ -97,20 +97,21 @@ export const profileRoutes = new Hono()
       const me = requireUser(c);
       requireCleanText([name, sent.username, sent.about].filter(Boolean).join('\n'), { kind: 'post', author_sub: me.id });
       requireOwnName(name, me);
-      if (sent.username) requireOwnName(`@${sent.username}`, me);
+      const username = sent.username ? chosenHandle(sent.username, 30, me.id) : me.username;
+      requireOwnName(`@${username}`, me);
       const { isHeld, ...face } = admitFace(me, {
         ...(name !== undefined && { name }),
         ...(sent.picture !== undefined && { picture: chosenPicture(me, 'avatar', sent.picture) }),
       });
       const account = updateAccount(me.id, {
         ...face,
-        username: sent.username ? chosenHandle(sent.username, 30, me.id) : me.username,
+        username,
         bio: sent.about ?? me.bio,
         cover: sent.cover === undefined ? me.cover : chosenPicture(me, 'cover', sent.cover),
       });
       if (account.picture !== me.picture) deletePicture(me.id, me.picture);
       if (account.cover !== me.cover) deletePicture(me.id, me.cover);
-      const { username, picture, cover, bio } = account;
+      const { picture, cover, bio } = account;
       return { profile: { name: account.name, username, picture, cover, about: bio }, emAnalise: isHeld };
     });
   })
