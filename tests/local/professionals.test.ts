@@ -240,5 +240,5 @@ test('who answers too late sees how a request stands', async ({ someone, account
   await send(beto, '/api/blocks', { sub: ana.user.sub });
   await ana.page.reload();
   await ana.page.getByRole('button', { name: 'Abrir Devu Vave' }).click();
-  await expect(ana.page.getByText('Vocês não podem mais conversar'), 'the chosen one has blocked her').toBeVisible();
+  await expect(ana.page.getByText('Conversa encerrada. O que vocês'), 'the chosen one has blocked her').toBeVisible();
 });

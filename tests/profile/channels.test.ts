@@ -98,7 +98,7 @@ test('whoever had a Telegram channel before neither speaks in it nor for it, and
   expect(await post(rui, '/api/transposicao/destinos/telegram', { canal: '@feira_da_praca' })).toHaveProperty('error');
   expect(telegram.sent).toEqual([]);
   const [{ text }] = (await get(rui, '/api/notifications')).notifications;
-  expect(text).toMatch(/^Outra conta mostrou .+ canal do Telegram.+ Use o seu próprio bot$/);
+  expect(text).toMatch(/^Outra conta conectou seu canal do Telegram/);
 
   // Whoever publishes there together with the new one does so by a bot of their own, and neither is pushed out.
   telegram.bots['777:own-bot'] = { id: 777, username: 'bot_do_rui' };

@@ -64,6 +64,8 @@ test('whatever opens an account once more, or leads its money, customers, posts 
     expect(await newAlerts(owner, () => call(stranger, route, data)), route).toEqual([expect.stringMatching(told)]);
   }
   expect(await alertsOf(other), 'whose number it is').toHaveLength(3);
+  const writeOtherwise = () => call(ana, 'PUT /api/market/minha-loja', { contato: '+55 81 95555 0001' });
+  expect(await newAlerts(ana, writeOtherwise)).toEqual([]);
 });
 
 test('whoever signs out each evening hears of a sign-in from another browser, also after a new password, and never of their own', async ({
@@ -155,7 +157,7 @@ test('who tries a hundred passwords on a name has done so for the day, however t
   expect(statuses.filter((status) => status === 400)).toHaveLength(100);
   expect(statuses.at(-1)).toBe(429);
   expect((await read('/api/notifications')).notifications).toMatchObject([
-    { kind: 'account', text: expect.stringContaining('errada muitas vezes') },
+    { kind: 'account', text: expect.stringContaining('Erraram sua senha') },
   ]);
 });
 

@@ -29,6 +29,6 @@ export function takeOverChannel(chatId: number, owner: string) {
     ...db.update(partnerChannels).set({ status: 'disconnected' }).where(connected).returning().all(),
     ...db.delete(outsideChannels).where(byTownBot).returning().all(),
   ];
-  const text = words`Outra conta mostrou que fala pelo seu canal do Telegram. É só seu? Conecte de novo. É dos dois? Use o seu próprio bot`;
+  const text = words`Outra conta conectou seu canal do Telegram. Não foi combinado? Conecte de novo`;
   for (const sub of new Set(former.map((channel) => channel.account_sub))) notify(sub, 'account', NETWORK, { entity: 'feeds', text });
 }
