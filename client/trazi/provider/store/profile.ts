@@ -1,4 +1,4 @@
-import { inQuotes, plural } from '../../../../common/text';
+import { plural } from '../../../../common/text';
 import { html, type Markup } from '../../../shell/html';
 import { failureText, get } from '../../../shell/request';
 import { linkWhatsApp } from '../../../shell/ui/phone-links';
@@ -13,14 +13,13 @@ export const profileBox = (code: string) => {
   return html`<div class="profile-box" aria-live="polite">${box?.content}</div>`;
 };
 
-function profile({ nome, nestaRede, pedidos, pedidosRecebidos, telefone, dica }: PerfilDoPedido) {
+function profile({ nestaRede, pedidos, pedidosRecebidos, telefone, dica }: PerfilDoPedido) {
   const facts = [
     nestaRede && `Na rede desde ${nestaRede}`,
     pedidos && `${plural(pedidos, 'pedido', 'pedidos')} no Trazi`,
     pedidosRecebidos && plural(pedidosRecebidos, 'recebido', 'recebidos'),
   ].filter(Boolean);
   return html`
-    <p class="name">${inQuotes(nome || 'Cliente')}</p>
     <p>${facts.join(' · ') || 'Cliente do Trazi'}</p>
     ${dica && html`<p class="meta">${dica}</p>`}
     ${telefone && html`<a class="btn quiet" href="${linkWhatsApp(telefone)}" target="_blank" rel="noopener">WhatsApp ${telefone}</a>`}`;
