@@ -15,11 +15,11 @@ const EXAMPLE = 'rede azul janeiro';
 /** What people choose most, alone or with some digits behind it. A stranger who tries one of these on every name in a town is let in. */
 const COMMON = new Set([
   ...`abc abcd admin amor brasil corinthians cruzeiro deus deusefiel familia felicidade flamengo futebol gremio iloveyou jesus jesuscristo
-  minhasenha mudar palmeiras password princesa qwe qwerty santos saopaulo senha sucesso teamo teste vasco
+  minhasenha mudar palmeiras password princesa qwe qwerty santos senha sucesso teamo teste vasco
   010203 102030 112233 123321 123654 142536 147258 159753
-  vorale trazi vovovo zazur rivir devuvave vezoruvaveru rovedivi`.split(/\s+/),
+  vorale trazi`.split(/\s+/),
   plainOf(EXAMPLE),
-  ...cities.flatMap(({ name, slug }) => [name, slug].map(plainOf)),
+  ...cities.map(({ name }) => plainOf(name)),
 ]);
 const ROWS = ['01234567890', 'abcdefghijklmnopqrstuvwxyz', 'qwertyuiop', 'asdfghjkl', 'zxcvbnm'];
 
@@ -30,7 +30,7 @@ function knownOf({ name = '', username = '', email = '', phone = '', birthdate =
   const [year = '', month = '', day = ''] = birthdate.split('-');
   const digits = phoneDigits(phone);
   const words = [name, ...name.split(' '), username, email.split('@')[0] ?? ''].map(plainOf);
-  return [...words, digits, digits.slice(2), day + month + year, day + month + year.slice(2), year + month + day];
+  return [...words, digits, digits.slice(2), day + month + year, day + month + year.slice(2)];
 }
 
 /** Refuses a password that is among the first that somebody else would try. */
@@ -40,5 +40,5 @@ export function requireHardToGuess(password: string, person: Person = {}) {
   const isKnown = [plain, word].some((one) => one && (COMMON.has(one) || knownOf(person).includes(one)));
   const isRow = plain.length > 2 && [plain, [...plain].reverse().join('')].some((one) => ROWS.some((row) => row.includes(one)));
   if (isKnown || isRow || /^(.{1,3})\1+$/.test(password))
-    throw new Refusal(400, `Esta senha é fácil de adivinhar. Junte três palavras suas, como “${EXAMPLE}”.`, { campo: 'senha' });
+    throw new Refusal(400, `Esta senha é fácil de adivinhar. Junte três palavras suas: “${EXAMPLE}” é só um exemplo.`, { campo: 'senha' });
 }

@@ -150,7 +150,7 @@ test('a forgotten password is replaced through a link that works once', async ({
   };
   for (const obvious of ['123456', 'rede azul janeiro']) {
     await save(obvious);
-    await expect(page.getByRole('status'), obvious).toContainText('Junte três palavras suas, como “rede azul janeiro”');
+    await expect(page.getByRole('status'), obvious).toContainText('Junte três palavras suas: “rede azul janeiro” é só um exemplo');
   }
   await page.getByLabel('Senha nova').fill('maré');
   await expect(page.getByRole('status')).toBeHidden();

@@ -47,6 +47,7 @@ export function showFieldError(form: HTMLFormElement, name: string, text: string
   field.closest('details')?.setAttribute('open', '');
   field.ariaInvalid = 'true';
   field.focus();
+  field.scrollIntoView({ block: 'nearest' }); // one that had the focus would stay under the message, above a phone's keyboard
 }
 
 /** Shows a failure in the form's message, or at the field that it is about; `otherwise` for a refusal that has no text of its own. */
