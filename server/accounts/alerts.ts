@@ -52,7 +52,7 @@ const BY_STRANGERS: Alert[] = ['wrongPasswords', 'resetLink', 'foreignContact'];
 
 /** Tells an account's owner, in the bell and on their devices. Whatever changes such a thing calls it, in the same transaction. */
 export const alertOwner = (sub: string, alert: Alert, entity_id?: number) =>
-  notify(sub, 'account', NETWORK, { ...ALERTS[alert], entity_id, wakes: !BY_STRANGERS.includes(alert) });
+  notify(sub, 'account', NETWORK, { ...ALERTS[alert], entity_id, rings: BY_STRANGERS.includes(alert) ? undefined : 'always' });
 
 onSignIn((c, sub) => {
   const { beforeOthers, isNew } = findBrowser(c, sub);

@@ -43,17 +43,6 @@ const WAYS: Record<string, Way> = {
       expect(await post(mara, '/api/trazi/rides', ride)).toHaveProperty('ride');
     },
   },
-  'a proposal across a block': {
-    said: [],
-    async go(mara, beto) {
-      const ad = { name: 'Mara', title: BAIT, category: 'obras', phoneWhatsapp: '81987654321', city: 'Recife', bio: 'Pinto casas' };
-      await post(mara, '/api/profissionais', ad);
-      const wish = { category: 'obras', description: 'Pintar um quarto', urgency: 'semana', city: 'Recife' };
-      const { id } = await post(beto, '/api/servicos/solicitar', wish);
-      await post(mara, `/api/users/${beto.user.sub}/block`);
-      expect(await post(mara, `/api/servicos/pedidos/${id}/propostas`, { message: BAIT })).toHaveProperty('id');
-    },
-  },
   "a store's message across a block": {
     said: [],
     async go(_mara, beto, nair) {

@@ -170,7 +170,7 @@ const sendFields = {
 };
 
 /** Notices to somebody who neither answers nor reads: the rest of a stranger's hundred messages arrives without a sound. */
-const unanswered = memberLimiter(30, 10 * MINUTE_MS, { together: 90 });
+const unanswered = memberLimiter(30, 10 * MINUTE_MS);
 
 /** Whether somebody had read everything before the newest message. */
 const hadReadAll = (conversationId: number, sub: string) =>
@@ -209,8 +209,12 @@ export function sendMessage(me: Account, conversationId: number, sent: Fields<ty
     return id;
   // The bell holds one unread notice for a conversation, however much was written.
   deleteUnreadNotices(peer, 'conversation', conversationId);
-  const subject = { entity: 'conversation', entity_id: conversationId, quote: kind === 'text' ? body : FILE_KINDS[kind].label } as const;
-  notify(peer, answered?.sender_sub === peer ? 'dm_reply' : 'dm', me, subject, { unreadTotal: countUnreadMessages(peer) });
+  notify(peer, answered?.sender_sub === peer ? 'dm_reply' : 'dm', me, {
+    entity: 'conversation',
+    entity_id: conversationId,
+    quote: kind === 'text' ? body : FILE_KINDS[kind].label,
+    unreadTotal: countUnreadMessages(peer),
+  });
   return id;
 }
 

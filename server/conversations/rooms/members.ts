@@ -116,7 +116,7 @@ function takeInvitation(me: Account, id: number) {
 }
 
 /** Whoever has refused is not called over and over: what comes after stands in the list. */
-const callsToOne = memberLimiter(5, DAY_MS, { together: 15 });
+const callsToOne = memberLimiter(5, DAY_MS);
 
 function invite(me: Account, group: Group, handle: string) {
   const invitee = findByHandle(handle);

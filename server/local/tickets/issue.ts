@@ -14,7 +14,7 @@ import { requireCleanText } from '../../core/filter';
 import { paginate } from '../../core/paging';
 import { idParam, line, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { MAX_TICKET_NOTICES, mayRing, notify } from '../../notices/notices';
+import { MAX_TICKET_NOTICES, notify } from '../../notices/notices';
 import { notices } from '../../notices/schema';
 import { codeWords } from '../../notices/words';
 import { countsWhile, makes } from '../../requests/idempotency';
@@ -115,8 +115,7 @@ function handOn(ticket: Ticket, event: EventRow, organizer: Account, holder: Acc
   if (holder.id === organizer.id) return;
   if (!ticketsToOne.admits(organizer, { about: holder.id }) || !ticketNotices.admits(organizer))
     throw new Refusal(429, 'São muitos ingressos de uma vez. Espere uma hora e transfira este de novo.');
-  // Nobody else tells the new holder the code: what is too much for their phone still stands in the bell.
-  notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: codeWords(code) }, mayRing(organizer, holder.id) ? {} : false);
+  notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: codeWords(code) });
 }
 
 export const issueRoutes = new Hono()

@@ -69,13 +69,12 @@ export function offerToNext(ride: Ride, { onlyNew = false, free = driversToAsk(r
     ];
     const when = ride.scheduled_at ? words`${timeWords(ride.scheduled_at)}: ` : words``;
     const text = words`${when}${from} → ${to}, ${kmWords(ride.distance_km)}, ${priceWords(ride.price_cents)}`;
-    const about = { entity: 'offer', entity_id: ride.id, text } as const;
     // The network asks, not the passenger: drivers who never take the ride would keep who lives at which door.
     const network = getOfficialAccount();
     const caller = network && network.id !== driver.sub ? network : passenger;
     // One notification for each passenger: what somebody cancels and asks anew takes its own place.
     const tag = createHmac('sha256', TAG_KEY).update(passenger.id).digest('base64url');
-    notify(driver.sub, 'ride_offer', caller, about, { tag: `ride_offer-${tag}` });
+    notify(driver.sub, 'ride_offer', caller, { entity: 'offer', entity_id: ride.id, text, tag: `ride_offer-${tag}` });
   }
   return driver;
 }
