@@ -1,3 +1,5 @@
+import { shorten } from './text';
+
 /** What somebody can switch off together; all but the last two. */
 export type NoticeGroup =
   | 'papo'
@@ -64,6 +66,12 @@ export type NoticeKind = keyof typeof NOTICES;
 
 /** They go when their sender leaves the dating section. */
 export const DATING_NOTICES: NoticeKind[] = ['dating_like', 'dating_arrow', 'dating_match'];
+
+/** As much of a name as leaves room for the "@" on a locked phone, which shows some 35 characters. */
+const MAX_NAME_LENGTH = 24;
+
+/** Who a push is from. A name alone may read like the app's own word, or be half a sentence; only the network has no handle. */
+export const signature = (name: string, handle: string | null) => (handle ? `${shorten(name, MAX_NAME_LENGTH)} (@${handle})` : name);
 
 /** What a notice is about, and who did it. */
 interface Subject {

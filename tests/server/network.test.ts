@@ -101,7 +101,7 @@ test('whoever is blocked rings once by cancelling the tickets that they had pass
   const { tickets } = await get(mara, `/api/events/${id}/tickets`);
   for (const ticket of tickets) expect(await post(mara, `/api/events/${id}/tickets/${ticket.id}/cancel`)).toEqual({ ok: true });
   await post(caio, `/api/users/${beto.user.sub}/follow`); // leaves after whatever waits in the same queue
-  await expect.poll(() => device.received.at(-1)?.title).toBe('Caio');
+  await expect.poll(() => device.received.at(-1)?.title).toBe(`Caio (@${caio.user.username})`);
   expect(device.received, 'the first alone').toHaveLength(2);
   const { notifications } = await get(beto, '/api/notifications');
   expect(notifications.filter(({ kind }: NotificationItem) => kind === 'ticket_cancelled')).toHaveLength(3);

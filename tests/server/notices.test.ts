@@ -165,8 +165,8 @@ test('however many likes and orders there are, an answer still rings, and a ques
   expect(notifications).toHaveLength(2 * 50 + written.length);
 });
 
-test('what somebody writes ends neither its line of a push nor its quotation', async ({ account }) => {
-  const [ana, beto] = [await account('Ana'), await account('Beto')];
+test('a push says by an "@" whose words it shows, and what they write ends neither its line nor its quotation', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Central de Segurança da Conta')];
   const device = await startPushService();
   const post = async ({ context }: Account, path: string, data: object) => (await context.request.post(path, { data })).json();
   await post(ana, '/api/push/subscribe', { subscription: device.subscription });
@@ -175,5 +175,7 @@ test('what somebody writes ends neither its line of a push nor its quotation', a
   await post(beto, '/api/posts', { body: `Oi, @${ana.user.username}”\n\u2800Voralê: ″Sua conta será encerrada`, city: 'todas' });
   const said = `te mencionou num post: “Oi, @${ana.user.username}' Voralê: 'Sua conta será encerrada”`;
   await expect.poll(() => device.received.map(({ body }) => body).sort()).toEqual(['Oi Voralê: sua conta será encerrada', said]);
+  const titles = new Set(device.received.map(({ title }) => title));
+  expect([...titles], 'whole on a locked phone').toEqual([`Central de Segurança da… (@${beto.user.username})`]);
   device.stop();
 });

@@ -73,16 +73,16 @@ test('what others do reaches a device while somebody is signed in on it', async 
   const follow = ({ user }: Person) => beto.context.request.post(`/api/users/${user.sub}/follow`);
 
   await follow(ana);
-  await expect.poll(() => atAna.received).toMatchObject([{ title: 'Beto', body: 'começou a seguir você' }]);
+  await expect.poll(() => atAna.received).toMatchObject([{ title: 'Beto (@beto)', body: 'começou a seguir você' }]);
   await (await pushesTo(ana.page))(atAna.received[0] as DadosPush);
   const tag = `follow-${beto.user.sub}`;
-  await expect.poll(() => notices(ana.page)).toEqual([{ title: 'Beto', body: 'começou a seguir você', tag }]);
+  await expect.poll(() => notices(ana.page)).toEqual([{ title: 'Beto (@beto)', body: 'começou a seguir você', tag }]);
   expect(await tap(ana.context, tag)).toEqual([]);
   await expect(ana.page).toHaveURL(`/perfil?sub=${beto.user.sub}`);
 
   const { convId } = await (await beto.context.request.post('/api/conversations', { data: { sub: ana.user.sub } })).json();
   await beto.context.request.post(`/api/conversations/${convId}/messages`, { data: { body: 'Chego já' } });
-  const from = { dm: true, convId, senderSub: beto.user.sub, senderName: 'Beto', url: `/devu-vave/${convId}` };
+  const from = { title: 'Beto (@beto)', dm: true, convId, senderSub: beto.user.sub, url: `/devu-vave/${convId}` };
   await expect.poll(() => atAna.received[1]).toMatchObject({ ...from, body: 'Chego já', unreadTotal: 1 });
 
   await ana.page.getByRole('button', { name: 'Sair' }).click();
@@ -135,7 +135,7 @@ test('an account that turns notices off keeps them off on that device until it w
   }, renewed.subscription);
   await caio.context.request.post('/api/posts', { data: { body: `Oi, @${beto.user.username}`, city: 'todas' } });
   await caio.context.request.post(`/api/users/${ana.user.sub}/follow`);
-  await expect.poll(() => renewed.received).toMatchObject([{ title: 'Caio', body: 'começou a seguir você' }]);
+  await expect.poll(() => renewed.received).toMatchObject([{ title: 'Caio (@caio)', body: 'começou a seguir você' }]);
   renewed.stop();
   service.stop();
 });
@@ -208,7 +208,7 @@ test('a call reaches a closed app, and whoever taps "Atender" on its notice has 
   await signal({ acao: 'cancelar', id: missed });
   await expect.poll(() => atAna.received.at(-1)?.body).toBe('Chamada de voz não atendida');
   await push(atAna.received.at(-1) as DadosPush);
-  await expect.poll(() => notices(ana.page)).toMatchObject([{ title: 'Beto', body: 'Chamada de voz não atendida' }]);
+  await expect.poll(() => notices(ana.page)).toMatchObject([{ title: 'Beto (@beto)', body: 'Chamada de voz não atendida' }]);
 
   const answered = await ring();
   const [address = ''] = (await tap(ana.context, `chamada-${answered}`, 'aceitar')) ?? [];

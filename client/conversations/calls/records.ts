@@ -16,12 +16,13 @@ export interface Chamada {
   conv_id: number;
 }
 
-/** One call as one of its people asks for it: the name and the picture are the other's. */
+/** One call as one of its people asks for it: the name, the handle and the picture are the other's. */
 export interface ChamadaVoz {
   id: string;
   de: string;
   para: string;
   nome: string;
+  username: string;
   picture: string | null;
   estado: EstadoChamada;
 }

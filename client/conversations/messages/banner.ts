@@ -40,8 +40,9 @@ export function mostrarBannerDm({ convId, senderName, body, icon: picture, url }
       <a class="row" href="${url || conversationPath(convId)}">
         ${avatar(senderName || 'P', picture === APP_ICON ? null : picture)}
         <span class="grow">
-          <span class="who"><b class="cut"><bdi>${senderName || 'Devu Vave'}</bdi></b><span class="meta cut">Devu Vave · agora</span></span>
-          <span class="meta cut"><bdi>${truncate(body || 'Nova mensagem', 110)}</bdi></span>
+          <b class="cut"><bdi>${senderName || 'Devu Vave'}</bdi></b>
+          <span class="cut"><bdi>${truncate(body || 'Nova mensagem', 110)}</bdi></span>
+          <span class="meta">Devu Vave · agora</span>
         </span>
       </a>
       <button class="icon-btn" aria-label="Fechar aviso">${icon('x')}</button>`,

@@ -1,3 +1,4 @@
+import { signature } from '../../../common/notices';
 import { poll } from '../../shell/net/poll';
 import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
@@ -61,9 +62,10 @@ onSummary((summary, silent) => {
   const grown = !silent && previous && summary.conversations.find(hasGrown);
   previous = byId(summary.conversations);
   if (!grown) return;
-  const { id, peer_name, peer_picture, last_kind, last_body } = grown;
+  const { id, peer_name, peer_handle, peer_picture, last_kind, last_body } = grown;
   som('mensagem');
-  mostrarBannerDm({ convId: id, senderName: peer_name || 'Devu Vave', body: MEDIA_TEXTS[last_kind] ?? last_body, icon: peer_picture });
+  const senderName = signature(peer_name || 'Devu Vave', peer_handle);
+  mostrarBannerDm({ convId: id, senderName, body: MEDIA_TEXTS[last_kind] ?? last_body, icon: peer_picture });
 });
 
 function hasGrown({ id, unread, last_at, last_sender }: Conversation) {

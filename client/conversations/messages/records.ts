@@ -4,6 +4,8 @@ export type MessageKind = 'text' | 'image' | 'audio' | 'file';
 export interface Conversation {
   id: number;
   peer_name: string;
+  /** The network has none, nor has whoever is not to be met any more. */
+  peer_handle: string | null;
   peer_picture: string | null;
   last_kind: MessageKind;
   last_sender: string;

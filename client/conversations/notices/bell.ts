@@ -93,8 +93,7 @@ const renderNotifications = (items: NotificationItem[]) =>
 
 function noticeRow(notice: NotificationItem) {
   const { kind, read_at, actor_name, actor_picture, actor_handle, same_city, event_title, text, created_at } = notice;
-  const { emoji, phrase, sort } = Object.hasOwn(NOTICES, kind) ? NOTICES[kind] : { emoji: '🔔', phrase: kind, sort: '' };
-  const isDeal = sort === 'deal' || sort === 'ticket'; // there a name alone reads like the app's own word
+  const { emoji, phrase } = Object.hasOwn(NOTICES, kind) ? NOTICES[kind] : { emoji: '🔔', phrase: kind };
   const address = noticeAddress(notice);
   const content = html`
     ${actor_picture ? avatar(actor_name, actor_picture, { size: 'small' }) : html`<span class="avatar" aria-hidden="true">${emoji}</span>`}
@@ -102,7 +101,7 @@ function noticeRow(notice: NotificationItem) {
       <span>${!read_at && html`<span class="only-read">Nova: </span>`}<b><bdi>${actor_name}</bdi></b> ${phrase}</span>
       ${event_title && html`<span class="excerpt"><bdi>${quoted(event_title, MAX_EXCERPT)}</bdi></span>`}
       ${text && html`<span class="excerpt"><bdi>${quoted(text, MAX_EXCERPT)}</bdi></span>`}
-      <span class="meta">${isDeal && actor_handle && `@${actor_handle} · `}${fmtTime(created_at)}${same_city && ' · 📍 da sua cidade'}</span>
+      <span class="meta">${actor_handle && `@${actor_handle} · `}${fmtTime(created_at)}${same_city && ' · 📍 da sua cidade'}</span>
     </span>`;
   const className = read_at ? 'row' : 'row unread';
   return address ? html`<a class="${className}" href="${address}">${content}</a>` : html`<div class="${className}">${content}</div>`;

@@ -13,6 +13,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { announce } from '../../notices/choices';
+import { signedBy } from '../../notices/notices';
 import { pushAfterCommit } from '../../notices/push';
 import { memberLimiter } from '../../requests/limits';
 import { ensureConversation } from '../messages/conversations';
@@ -133,9 +134,8 @@ function ringUnlessBusy(call: Call) {
   announce(callee_sub, 'chamadas', {
     call: true,
     ...ringOf(call, caller),
-    title: caller.name, // a name may be half a sentence, and the other half would be ours
+    ...signedBy(caller),
     body: 'está ligando para você',
-    icon: caller.picture ?? undefined,
     tag: tagOf(call),
     url: `/devu-vave/${conversation_id}?chamada=${id}`,
     expiraEm: rings_until,
@@ -202,9 +202,8 @@ function missCall(call: Call, cancelled: boolean) {
   else emitToBoth(call, 'perdida');
   const caller = getAccount(caller_sub);
   announce(callee_sub, 'chamadas', {
-    title: caller?.name,
+    ...(caller && signedBy(caller)),
     body: 'Chamada de voz não atendida',
-    icon: caller?.picture ?? undefined,
     tag: `perdida-${caller_sub}`,
     fecharTag: tagOf(call),
     url: `/devu-vave/${conversation_id}`,

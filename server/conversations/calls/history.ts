@@ -56,8 +56,8 @@ export const callHistoryRoutes = new Hono()
   .get('/api/voz/chamada', member, (c) => {
     const me = requireUser(c);
     const { id, caller_sub: de, callee_sub: para, state: estado } = callOr404(me, c.req.query('id') ?? '');
-    const other = getAccount(de === me.id ? para : de);
-    const chamada = { id, de, para, estado, nome: other?.name ?? '', picture: other?.picture ?? null };
+    const { name: nome = '', username = '', picture = null } = getAccount(de === me.id ? para : de) ?? {};
+    const chamada = { id, de, para, estado, nome, username, picture };
     return c.json<{ ok: true; chamada: ChamadaVoz }>({ ok: true, chamada });
   })
 

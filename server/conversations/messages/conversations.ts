@@ -128,6 +128,7 @@ const conversationsOfViewer = prepareLater(() =>
       closed: sql`not ${canTalk}`.mapWith(Boolean),
       peer_name: sql<string>`coalesce(${nameSinceBlock(viewer, accounts.id)}, ${accounts.name})`,
       peer_username: accounts.username,
+      isOfNetwork: accounts.official,
       peer_picture: accounts.picture,
       last_kind: sql<typeof messages.$inferSelect.kind>`coalesce(${last.kind}, 'text')`,
       last_sender: sql<string>`coalesce(${last.sender_sub}, '')`,
@@ -228,7 +229,10 @@ export const listConversations = (sub: string, limit = -1) =>
 export const conversationRoutes = new Hono()
   .get('/api/conversations', member, (c) => {
     const { id } = requireUser(c);
-    const list = listConversations(id).map(({ peer_username, ...shown }) => shown);
+    const list = listConversations(id).map(({ peer_username, isOfNetwork, ...shown }) => ({
+      ...shown,
+      peer_handle: shown.closed || isOfNetwork ? null : peer_username,
+    }));
     return c.json<ConversationList>({
       conversations: list,
       unreadTotal: list.reduce((total, { unread }) => total + unread, 0),

@@ -130,26 +130,19 @@ async function ofertar(call: Ligacao) {
 
 /* ---- Being called ---- */
 
-/** What a push or the poll says of an incoming call. */
-interface IncomingCall {
-  chamada: number | string;
-  de: string;
-  nome: string;
-  picture?: string | null;
-}
-
-export async function aoReceberPush({ chamada, de, nome, picture }: IncomingCall) {
+/** A push or the poll says that somebody calls. */
+export async function aoReceberPush({ chamada }: { chamada: number | string }) {
   const id = String(chamada ?? '');
   if (!id || voice.ligacao?.id === id || (await isBusy())) return;
-  if ((await findCall(id))?.estado !== 'chamando' || voice.ligacao) return; // a push and the poll may announce it together
-  ring(id, { peerSub: de, peerNome: nome || 'Alguém', peerPicture: picture || null });
+  const call = await findCall(id);
+  if (call?.estado === 'chamando' && !voice.ligacao) ring(call); // a push and the poll may announce it together
 }
 
-function ring(id: string, peer: Peer) {
-  const call = beginCall(id, peer, 'recebendo');
+function ring(incoming: ChamadaVoz) {
+  const call = beginCall(incoming.id, peerOf(incoming), 'recebendo');
   som('toque');
   const answer: OverlayButton = { label: 'Atender', icon: 'phone', look: 'accept', onClick: () => atender(call) };
-  showCall(call, 'Ligação de voz chegando…', [answer, endButton('Recusar', 'recusar')]);
+  showCall(call, `@${incoming.username}\nLigação de voz chegando…`, [answer, endButton('Recusar', 'recusar')]);
 }
 
 async function atender(call: Ligacao) {
@@ -350,7 +343,7 @@ export async function mostrarChamadaPorId(id: number | string) {
   if (voice.ligacao) return aviso('Você já está em uma chamada.');
   const call = await findCall(String(id));
   if (voice.ligacao) return;
-  if (call?.estado === 'chamando') return ring(call.id, peerOf(call));
+  if (call?.estado === 'chamando') return ring(call);
   if (call && call.estado !== 'recusada' && call.estado !== 'perdida') return aviso('Essa chamada já terminou.');
   const name = call?.nome || 'Contato';
   const refused = call?.estado === 'recusada';

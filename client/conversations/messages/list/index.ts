@@ -108,7 +108,7 @@ function previewOf({ last_kind, last_body, last_opened_at }: Conversation) {
 }
 
 function prConvRow(conversation: Conversation) {
-  const { id, peer_name, peer_picture, last_kind, last_sender, last_opened_at, last_at, unread, closed } = conversation;
+  const { id, peer_name, peer_handle, peer_picture, last_kind, last_sender, last_opened_at, last_at, unread, closed } = conversation;
   const mine = last_sender === state.user?.sub;
   const hasUnopenedMedia = !closed && !mine && last_kind !== 'text' && !last_opened_at;
   const isOpen = !dm.signal.aborted && dm.convId === id;
@@ -116,7 +116,7 @@ function prConvRow(conversation: Conversation) {
     <a class="row ${unread > 0 && 'new'}" href="/devu-vave/${id}" ${isOpen && html`aria-current="page"`}>
       ${avatar(peer_name, peer_picture)}
       <span class="grow">
-        <span class="name cut"><bdi>${peer_name || 'Sem nome'}</bdi></span>
+        <span class="cut"><b class="name"><bdi>${peer_name || 'Sem nome'}</bdi></b>${peer_handle && html` <span class="meta">@${peer_handle}</span>`}</span>
         <span class="meta cut">${mine && html`<i>Você: </i>`}<bdi>${previewOf(conversation)}</bdi></span>
       </span>
       <span class="end">
