@@ -96,7 +96,7 @@ export const meetupRoutes = new Hono()
     return c.json<{ events: Encontro[] }>({ events: [...upcoming, ...past] });
   })
 
-  .post('/api/groups/:id/events', member, makes(meetups), atMost(30, HOUR_MS), async (c) => {
+  .post('/api/groups/:id/events', member, makes(meetups), atMost(100, HOUR_MS), async (c) => {
     const { title, place, startsAt } = await readBody(c, {
       title: line(80, 'O título'),
       place: line(120, 'O local'),
