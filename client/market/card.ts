@@ -25,8 +25,9 @@ export const isVerified = ({ seller_badge, seller_has_selo }: Pick<MarketItem, '
 
 const stars = (rating: number, reviews: number) => `★ ${rating.toFixed(1)} (${reviews})`;
 
-/** " · ★ 4.5 (12)", or nothing without a review. */
-export const ratingText = (rating: number, reviews: number) => rating > 0 && html` · <span class="rating">${stars(rating, reviews)}</span>`;
+/** "★ 4.5 (12)". Where there is none it says so: a title may hold stars. */
+export const ratingText = (rating: number, reviews: number) =>
+  rating > 0 ? html`<span class="rating">${stars(rating, reviews)}</span>` : 'sem avaliações';
 
 export const heartButton = ({ id, favorito }: Pick<MarketItem, 'id' | 'favorito'>) =>
   html`<button class="icon-btn heart" data-favorito="${id}" aria-pressed="${favorito}" aria-label="Favoritar">${icon('heart')}</button>`;

@@ -36,6 +36,8 @@ export interface MarketItem {
   pickup_address: string;
   seller_sub: string;
   seller_name: string;
+  /** Empty where they and the viewer no longer meet. */
+  seller_username: string;
   seller_picture: string | null;
   seller_badge: Badge | null;
   seller_has_selo: boolean;
@@ -90,7 +92,8 @@ export interface NewListingReply {
 
 /** What somebody sells, and who they are as a seller. */
 export interface MarketStorefront {
-  seller: { sub: string; name: string; picture: string | null };
+  /** `username` is empty where they and the viewer no longer meet. */
+  seller: { sub: string; name: string; username: string; picture: string | null };
   /** On the air. */
   items: MarketItem[];
   /** Average of the reviews; 0 without any. */

@@ -25,7 +25,7 @@ const openTab = async ({ page }: Person, name: string) => {
 };
 
 test('a purchase goes from the listing to a rated deal, and both sides see each step', async ({ someone }) => {
-  const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
+  const [ana, beto] = await Promise.all([someone('Ana'), someone('Já pago no Pix')]);
   const id = await sell(ana, {});
   await beto.page.goto(`/anuncio/${id}`);
   await beto.page.getByRole('button', { name: 'Comprar', exact: true }).click();
@@ -33,7 +33,10 @@ test('a purchase goes from the listing to a rated deal, and both sides see each 
   await expect(beto.page.getByText('Seu pedido: aguardando o vendedor')).toBeVisible();
 
   await openTab(ana, 'Pedidos');
-  await expect(ana.page.getByText('para Beto')).toBeVisible();
+  const order = ana.page.getByRole('tabpanel').getByRole('listitem');
+  await expect(order, 'who pays whom, and whose words the name is').toContainText(
+    /Receba R\$\s450,00 antes de entregar\s+para Já pago no Pix \(@/,
+  );
   await ana.page.getByRole('button', { name: 'Marcar entregue' }).click();
   await expect(ana.page.getByText('A caminho')).toBeVisible();
 

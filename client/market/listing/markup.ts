@@ -121,14 +121,14 @@ const staffBox = html`
   </section>`;
 
 function seller(item: MarketItem) {
-  const { seller_name, seller_picture, seller_badge, seller_sales, seller_rating, seller_reviews, views } = item;
+  const { seller_name, seller_username, seller_picture, seller_badge, seller_sales, seller_rating, seller_reviews, views } = item;
   const sales = seller_sales ? `${seller_sales} venda(s) concluída(s)` : 'Vendedor da Viviz od Evoz';
   return html`
     <div class="row seller">
       ${avatar(seller_name, seller_picture)}
       <span class="grow">
-        <span><a class="name" href="${storefrontUrl(item)}"><bdi>${seller_name}</bdi></a>${badgeIco(seller_badge)}</span>
-        <span class="meta">${sales}${ratingText(seller_rating, seller_reviews)} · ${views} visualizações</span>
+        <span><a class="name" href="${storefrontUrl(item)}"><bdi>${seller_name}</bdi></a>${badgeIco(seller_badge)}${seller_username && html` <span class="meta">@${seller_username}</span>`}</span>
+        <span class="meta">${sales} · ${ratingText(seller_rating, seller_reviews)} · ${views} visualizações</span>
       </span>
       <a class="btn quiet small" href="${storefrontUrl(item)}">Vitrine</a>
     </div>`;

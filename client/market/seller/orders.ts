@@ -1,11 +1,11 @@
 import { formatBrazilianDate } from '../../../common/dates';
-import { formatCents } from '../../../common/money';
+import { fmtPrice, formatCents } from '../../../common/money';
+import { inQuotes } from '../../../common/text';
 import { html } from '../../shell/html';
 import { isOutdated, post, showError } from '../../shell/request';
 import { abrirSheetAcoes, confirmarAcao } from '../../shell/sheet';
 import { avisoRapido, whenToastHidden } from '../../shell/toast';
 import { profileUrl } from '../../shell/ui/avatar';
-import { precoComPromo } from '../../shell/ui/price';
 import { thumbnail } from './forms';
 import type { MarketOrder, SellerPanel } from './records';
 
@@ -34,7 +34,7 @@ export function ordersTab({ vendas, compras }: SellerPanel) {
 }
 
 function pedidoCard(order: MarketOrder) {
-  const { id, lado, market_id, title, removido, image_r2_key, price_cents, buyer_name, seller_name, other_sub, status, rating } = order;
+  const { id, lado, market_id, title, removido, image_r2_key, buyer_name, seller_name, other_sub, status, rating } = order;
   const { condition, body, encerrado, denunciavel, created_at } = order;
   const isSale = lado === 'venda';
   const other = html`<bdi>${isSale ? buyer_name || 'cliente' : seller_name || 'vendedor'}</bdi>`;
@@ -44,10 +44,9 @@ function pedidoCard(order: MarketOrder) {
     <li class="deal">
       ${thumbnail(image_r2_key)}
       <div class="grow">
-        <p class="title"><a class="name" href="/anuncio/${market_id}"><bdi>${title}</bdi>${removido && html` <span class="meta removed">Anúncio removido</span>`}</a>${orderState(status, rating)}</p>
-        <p>${precoComPromo(price_cents)} <span class="meta">${isSale ? 'para' : 'de'} ${other_sub ? html`<a class="link" href="${isSale && !encerrado ? profileUrl(other_sub) : `/loja/${encodeURIComponent(other_sub)}`}">${other}</a>` : other} · ${formatBrazilianDate(created_at)}</span></p>
-        ${isSale && status === 'pendente' && price_cents > 0 && html`<p class="name">Receba ${formatCents(price_cents)} antes de entregar</p>`}
-        ${!isSale && isOpen(order) && price_cents > 0 && html`<p class="name">Pague ${formatCents(price_cents)} só depois de ver o produto</p>`}
+        <p class="title"><a class="name" href="/anuncio/${market_id}"><bdi>${inQuotes(title)}</bdi>${removido && html` <span class="meta removed">Anúncio removido</span>`}</a>${orderState(status, rating)}</p>
+        <p class="due">${amountDue(order)}</p>
+        <p class="meta">${isSale ? 'para' : 'de'} ${other_sub ? html`<a class="link" href="${isSale && !encerrado ? profileUrl(other_sub) : `/loja/${encodeURIComponent(other_sub)}`}">${other}</a>` : other} · ${formatBrazilianDate(created_at)}</p>
         ${!isSale && !denunciavel && html`<p class="meta">Algo deu errado? <button class="link" data-talk-vorale>Fale com a Voralê</button></p>`}
         ${condition && html`<details><summary class="meta">Como estava no anúncio</summary><p class="meta"><b>${condition}.</b> <bdi>${body}</bdi></p></details>`}
       </div>
@@ -60,6 +59,15 @@ function pedidoCard(order: MarketOrder) {
         </div>`
       }
     </li>`;
+}
+
+/** Who pays whom, and larger than what either has typed: a title may say "já pago". */
+function amountDue(order: MarketOrder) {
+  const { lado, status, price_cents } = order;
+  const price = formatCents(price_cents);
+  if (price_cents && lado === 'venda' && status === 'pendente') return `Receba ${price} antes de entregar`;
+  if (price_cents && lado === 'compra' && isOpen(order)) return `Pague ${price} só depois de ver o produto`;
+  return fmtPrice(price_cents);
 }
 
 const orderState = (status: MarketOrder['status'], rating: number | null) => html`

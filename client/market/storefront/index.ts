@@ -1,3 +1,4 @@
+import { inQuotes } from '../../../common/text';
 import { abrirConversaCom } from '../../conversations';
 import { reportPost } from '../../feed';
 import { must } from '../../shell/dom/query';
@@ -67,13 +68,13 @@ const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal,
         : html`<h1 class="grow">Vitrine</h1>`
     }
   </header>
-  ${loja?.descricao && html`<p class="text">${loja.descricao}</p>`}
+  ${loja?.descricao && html`<p class="text"><bdi>${inQuotes(loja.descricao)}</bdi></p>`}
   ${loja && !loja.aberta && html`<p class="notice warning">A loja está fechada no momento — os pedidos podem demorar.</p>`}
   <section class="seller">
     <div class="row">
       ${avatar(seller.name, seller.picture)}
       <div class="grow">
-        <p><b class="name"><bdi>${seller.name}</bdi></b> ${verified && html`<span class="tag">✓ Verificado</span>`}</p>
+        <p><b class="name"><bdi>${seller.name}</bdi></b> ${seller.username && html`<span class="meta">@${seller.username}</span> `}${verified && html`<span class="tag">✓ Verificado</span>`}</p>
         ${!closed && loja?.aberta !== false && html`<p class="meta">${items.length} anúncio(s) ativo(s)</p>`}
         <p class="meta">${stars(rating, reviewCount)}</p>
         ${canal && html`<a class="link" href="/loja/${encodeURIComponent(seller.sub)}">${icon('megaphone', 'small')}Loja do canal ${canal.nome || `@${canal.username}`}</a>`}
@@ -97,7 +98,7 @@ const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal,
 function stars(rating: number, count: number) {
   if (!rating) return 'Sem avaliações';
   const full = Math.round(rating);
-  return html`<span aria-hidden="true">${'★'.repeat(full)}${'☆'.repeat(5 - full)}</span> <small>${rating.toFixed(1)} (${count})</small>`;
+  return html`<span class="rating"><span aria-hidden="true">${'★'.repeat(full)}${'☆'.repeat(5 - full)}</span> <small>${rating.toFixed(1)} (${count})</small></span>`;
 }
 
 const reviewForm = html`

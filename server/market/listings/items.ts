@@ -67,6 +67,7 @@ export function marketItems(viewer: Account | undefined, rows: Listing[]): Marke
       pickup_address: isReachable ? listing.pickup_address : '',
       seller_sub,
       seller_name: seller?.name ?? '',
+      seller_username: seller?.username ?? '',
       seller_picture: seller?.picture ?? null,
       seller_badge: seller?.badge ?? null,
       seller_has_selo: !!seller && hasPaidBadge(seller),
@@ -104,8 +105,8 @@ function boughtBy(viewer: Account, rows: Listing[]) {
 }
 
 function sellersOf(subs: string[]) {
-  const { id, name, picture, badge } = accounts;
-  const people = db.select({ id, name, picture, badge }).from(accounts).where(inArray(id, subs)).all();
+  const { id, name, username, picture, badge } = accounts;
+  const people = db.select({ id, name, username, picture, badge }).from(accounts).where(inArray(id, subs)).all();
   const records = sellerRecords(subs);
   return new Map(people.map((person) => [person.id, { ...person, ...records.get(person.id) }]));
 }

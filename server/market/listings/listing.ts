@@ -50,7 +50,7 @@ function boughtItem(buyer: Account, { market_id, title, condition, body, image_r
   if (!closed) return;
   const then = condition && { title, condition, body, image_r2_key, photos: [] };
   const [item] = marketItems(buyer, [{ ...listing, ...then, price_cents, promo_cents: 0, contact: '', pickup_address: '' }]);
-  return item && { ...item, closed, seller_name: name, seller_picture: null, seller_badge: null };
+  return item && { ...item, closed, seller_name: name, seller_username: '', seller_picture: null, seller_badge: null };
 }
 
 export const listingRoutes = new Hono()

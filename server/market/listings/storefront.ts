@@ -45,13 +45,13 @@ const adSeenBy = (viewer: string, sub: string) =>
 export const storefrontRoutes = new Hono()
   .get('/api/market/loja/:sub', anybody, (c) => {
     const viewer = currentUser(c);
-    const { id: sub, name, picture, badge, closed } = dealerOr404(viewer, c.req.param('sub'), NO_STORE);
+    const { id: sub, name, username, picture, badge, closed } = dealerOr404(viewer, c.req.param('sub'), NO_STORE);
     const loja = closed ? null : storeOf(sub);
     const isClosed = closed || loja?.aberta === false;
     const onSale = isClosed ? [] : listingsOf(sub);
     const record = sellerRecords([sub]).get(sub);
     return c.json<MarketStorefront>({
-      seller: { sub, name, picture },
+      seller: { sub, name, username: closed ? '' : username, picture },
       items: marketItems(viewer, onSale),
       rating: record?.rating ?? 0,
       reviewCount: record?.reviews ?? 0,

@@ -92,6 +92,9 @@ const purchases = memberLimiter(10, DAY_MS, {
 /** As at a food stall: a school class buys its shirts, and behind a band's stage everybody does. */
 const purchasesAtOnce = memberLimiter(Number.POSITIVE_INFINITY, 10 * MINUTE_MS, { together: 45 });
 
+/** A title may say that it is paid, and a name, too. */
+export const orderWords = (cents: number) => (cents ? words`Novo pedido, ${priceWords(cents)} a receber` : words`Novo pedido`);
+
 /** What the buyer had on screen; who sends nothing takes the listing as it is. */
 const seenFields = {
   price_cents: whole(0, Number.MAX_SAFE_INTEGER, 'O preço'),
@@ -154,7 +157,7 @@ function placeOrder(buyer: Account, listingId: number, seen: Seen) {
     .returning()
     .get();
   ensureConversation(buyer.id, seller_sub); // they agree on the delivery there, also where one of them lets few people write first
-  notify(seller_sub, 'market', buyer, { entity: 'order', entity_id: id, text: words`Novo pedido`, quote: title });
+  notify(seller_sub, 'market', buyer, { entity: 'order', entity_id: id, text: orderWords(price_cents), quote: title });
   return { id };
 }
 
