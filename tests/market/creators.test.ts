@@ -49,6 +49,7 @@ test('a creator is hired, delivers, adjusts, and the approved video is in the fe
   await expect(beto.page.getByText('Pedido enviado para Ana Filma.')).toBeVisible();
 
   await openDesk(ana);
+  await expect(ana.page.getByText('A receber do cliente')).toHaveText(/R\$\s480/);
   await ana.page.getByRole('button', { name: 'Aceitar' }).click();
   const large = info.outputPath('large.mp4');
   writeFileSync(large, Buffer.alloc(20 * 1024 * 1024 + 1));

@@ -67,7 +67,8 @@ export function testScreens(screens: Screen[]) {
       if (pictures) return takePictures(page, screen, pictures);
 
       if (screen.userText === 'attributes') await expect.poll(() => readAttributes(root), 'holds what people wrote').toContain(HOSTILE);
-      else if (screen.userText !== false) await expect(root, 'shows what people wrote, as text').toContainText(HOSTILE);
+      // Within a quotation its own quotation mark is an apostrophe.
+      else if (screen.userText !== false) await expect(root, 'shows what people wrote, as text').toContainText(HOSTILE.slice(1));
       expect.soft(await findViolations(page, root), 'accessibility').toEqual([]);
       if (!screen.desktop) {
         await page.setViewportSize(NARROW_PHONE);

@@ -17,7 +17,7 @@ export const cover = ({ nome, portfolio }: Criador) =>
 export const nameLine = ({ nome, handle, selo }: Pick<Criador, 'nome' | 'handle'> & Partial<Criador>): Markup => html`
   <p class="name"><bdi>${nome}</bdi>${handle && html` <span class="meta"><bdi>@${handle}</bdi></span>`}${selo && html` <span class="tag">${icon('badge-check', 'small')}${selo}</span>`}</p>`;
 
-export const placeLine = ({ cidade, categorias }: Criador) => joined(cidade, categorias.join(', '));
+export const placeLine = ({ cidade, categorias }: Criador) => joined(`📍 ${cidade}`, categorias.join(', '));
 
 /** Nobody talks to themselves. */
 export const canTalkTo = ({ sub }: Criador) => !!sub && sub !== state.user?.sub;

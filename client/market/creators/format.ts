@@ -1,6 +1,7 @@
 import { fmtReais, parseReais, reaisToCents } from '../../../common/money';
 import { initials } from '../../../common/text';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
+import { html } from '../../shell/html';
 import { serverNow } from '../../shell/net/clock';
 
 /** A price in reais, as "R$ 1.200"; creators may name none. */
@@ -25,7 +26,7 @@ export function compacto(count: number) {
 export const iniciais = (name: string) => initials(name) || '?';
 
 export const nota = ({ nota, avaliacoes }: { nota: number; avaliacoes: number }) =>
-  avaliacoes ? `${String(nota).replace('.', ',')}\u00a0★\u00a0(${avaliacoes})` : 'sem\u00a0avaliações';
+  avaliacoes ? html`<span class="rating">${String(nota).replace('.', ',')}\u00a0★\u00a0(${avaliacoes})</span>` : 'sem\u00a0avaliações';
 
 /** How long ago, in whole hours and days. */
 export function quando(time: number) {

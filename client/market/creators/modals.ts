@@ -1,3 +1,4 @@
+import { inQuotes } from '../../../common/text';
 import { html } from '../../shell/html';
 import { isOutdated, post } from '../../shell/request';
 import { state } from '../../shell/state';
@@ -26,7 +27,7 @@ export function modalPerfil(id: number) {
         <p class="meta">${placeLine(criador)}</p>
         <p class="meta">${compacto(criador.seguidores)} seguidores · ${compacto(criador.mediaViews)} views médias · ${nota(criador)}${criador.sub !== state.user?.sub && html` · <a class="link" href="/loja/${encodeURIComponent(criador.sub)}">Avaliar</a>`}</p>
       </div></div>
-      ${criador.bio && html`<p>${criador.bio}</p>`}
+      ${criador.bio && html`<p><bdi>${inQuotes(criador.bio)}</bdi></p>`}
       ${
         criador.portfolio.length
           ? html`<ul class="strip portfolio">${criador.portfolio.map(
@@ -79,13 +80,14 @@ export function modalCandidatar(opportunityId: number) {
   const { negocio, conta, titulo, valor, servicoLabel } = opportunity;
   openForm({
     id: `candidatar-${opportunityId}`,
-    title: negocio,
-    intro: html`<p>@${conta} · ${titulo} · ${dinheiro(valor)} · ${servicoLabel}</p>`,
+    title: inQuotes(negocio),
+    intro: html`<p>@${conta} · <bdi>${inQuotes(titulo)}</bdi> · ${dinheiro(valor)} · ${servicoLabel}</p>`,
     fields: field(
       'Mensagem para o contratante',
       html`<textarea name="message" rows="3" maxlength="500" required placeholder="Conte como você faria esse vídeo."></textarea>`,
     ),
     submit: 'Enviar candidatura',
+    hint: `Quem paga é @${conta}, direto a você. A Voralê não entra no pagamento.`,
     signIn: 'Entre na Voralê para se candidatar.',
     async send({ message }, key) {
       const { semPerfil } = await post<NewApplicationReply>('/api/vezoruvaveru/applications', { opportunityId, message }, { key });

@@ -1,4 +1,4 @@
-import { inQuotes, plural } from '../../../common/text';
+import { inQuotes, joined, plural } from '../../../common/text';
 import { must } from '../../shell/dom/query';
 import { midiaUrl } from '../../shell/format';
 import { html, type Markup, put } from '../../shell/html';
@@ -65,7 +65,7 @@ function panelMarkup(panel: CreatorPanel) {
     ${section(
       'Minhas candidaturas',
       candidaturas.length
-        ? html`${candidaturas.map(({ oportunidade: { negocio, titulo, valor }, status }) => work(negocio, html`${titulo} · ${dinheiro(valor)}`, status))}`
+        ? html`${candidaturas.map(({ oportunidade: { negocio, titulo, valor }, status }) => work(inQuotes(negocio), html`${inQuotes(titulo)} · ${dinheiro(valor)}`, status))}`
         : html`<p class="meta">Nenhuma candidatura ainda. Veja as oportunidades abertas.</p><button class="btn quiet small" data-blg-ir="oportunidades">Ver oportunidades</button>`,
     )}
     ${!isFirst && form}`;
@@ -88,13 +88,19 @@ const video = (key: string, label: string) =>
 const answer = (id: number, status: string, label: string, look = '') =>
   html`<button class="btn small ${look}" data-blg-hire="${id}" data-blg-novo="${status}">${label}</button>`;
 
-const hireLine = ({ servicoLabel, valor, criada }: HireReceived | HireMade) => `${servicoLabel} · ${dinheiro(valor)} · ${quando(criada)}`;
+/** While it runs it says who pays whom, larger than what either has typed: a business may be called "Já pago no Pix". */
+function hireLine({ servicoLabel, valor, criada, status }: HireReceived | HireMade, due: string) {
+  const isOver = ['recusada', 'concluida', 'cancelada'].includes(status);
+  return html`
+    ${!isOver && html`<b class="due">${due}: ${dinheiro(valor)}</b>`}
+    ${joined(servicoLabel, isOver && dinheiro(valor), quando(criada))}`;
+}
 
 function hireReceived(hire: HireReceived) {
   const { id, negocio, cliente, clienteSub, brief, status, deliveryKey, ajuste } = hire;
   return work(
-    negocio || cliente,
-    html`${hireLine(hire)}${negocio && html` · <bdi>${cliente}</bdi>`}${brief && html` · <bdi>${inQuotes(brief)}</bdi>`}${ajuste && html`<span class="notice warning">Ajuste pedido: ${ajuste}</span>`}`,
+    negocio ? inQuotes(negocio) : cliente,
+    html`${hireLine(hire, 'A receber do cliente')}${negocio && html` · <bdi>${cliente}</bdi>`}${brief && html` · <bdi>${inQuotes(brief)}</bdi>`}${ajuste && html`<span class="notice warning">Ajuste pedido: ${ajuste}</span>`}`,
     ROTULO_STATUS[status] ?? status,
     html`
       ${status === 'aguardando' && html`${answer(id, 'aceita', 'Aceitar')}${answer(id, 'recusada', 'Recusar', 'quiet')}`}
@@ -108,7 +114,7 @@ function hireMade(hire: HireMade) {
   const { id, criador, servico, status, deliveryKey, publicadoId } = hire;
   return work(
     criador.nome || 'Criador',
-    html`${hireLine(hire)}`,
+    hireLine(hire, 'A pagar ao criador'),
     ROTULO_STATUS[status] ?? status,
     html`
       ${status !== 'ajuste' && deliveryKey && video(deliveryKey, 'Ver vídeo')}
@@ -129,7 +135,7 @@ function ownOpportunity({ id, titulo, negocio, valor, status, servico, candidato
   const isOpen = status === 'aberta';
   const applicant = (one: OwnOpportunity['candidatos'][0]) => html`
     <li>
-      <p><b><bdi>${one.nome}</bdi></b> <span class="meta">${one.handle && html`<bdi>@${one.handle}</bdi> · `}${one.avaliacoes ? `★ ${one.nota.toFixed(1)} (${one.avaliacoes})` : 'sem avaliações'}${one.mensagem && html` · ${one.mensagem}`}</span></p>
+      <p><b><bdi>${one.nome}</bdi></b> <span class="meta">${one.handle && html`<bdi>@${one.handle}</bdi> · `}${one.avaliacoes ? html`<span class="rating">★ ${one.nota.toFixed(1)} (${one.avaliacoes})</span>` : 'sem avaliações'}${one.mensagem && html` · <bdi>${inQuotes(one.mensagem)}</bdi>`}</span></p>
       ${
         one.criadorId && isOpen && one.status !== 'contratada'
           ? html`<button class="btn small" data-blg-contratar-cand="${one.criadorId}" data-blg-vaga-id="${id}" data-blg-servico="${servico}" data-blg-negocio="${negocio}">Contratar</button>`

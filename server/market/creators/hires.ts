@@ -24,7 +24,7 @@ import { NETWORK, notify } from '../../notices/notices';
 import { dayWords, type Words, words } from '../../notices/words';
 import { makes } from '../../requests/idempotency';
 import { atMost, memberLimiter } from '../../requests/limits';
-import { COMPLAINT_MS } from '../seller/orders';
+import { COMPLAINT_MS, orderWords } from '../seller/orders';
 import { FAILED, ownOpportunity, reopenOpportunity } from './opportunities';
 import { creatorOf, MAX_PRICE } from './profiles';
 import { applications, creators, type Hire, hires, isRunning, RUNNING } from './schema';
@@ -179,6 +179,7 @@ export const hireRoutes = new Hono()
         requestsToCreator.require(me, {
           about: creator.account_sub,
         });
+      const agreed = opportunity?.valor ?? price;
       const { id } = db
         .insert(hires)
         .values({
@@ -188,13 +189,13 @@ export const hireRoutes = new Hono()
           servico: opportunity?.servico ?? servico,
           negocio: opportunity?.negocio ?? negocio,
           brief,
-          valor: opportunity?.valor ?? price,
+          valor: agreed,
         })
         .returning()
         .get();
       ensureConversation(me.id, creator.account_sub); // they agree on the payment there, also where one of them lets few people write first
       const about = opportunity?.negocio ?? negocio;
-      notify(creator.account_sub, 'hire', me, { entity: 'hire', entity_id: id, text: words`Novo pedido`, quote: about });
+      notify(creator.account_sub, 'hire', me, { entity: 'hire', entity_id: id, text: orderWords(reaisToCents(agreed)), quote: about });
       return { id, aviso: 'Combine o pagamento direto pelo Devu Vave.' };
     });
   })

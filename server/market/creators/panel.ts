@@ -95,7 +95,7 @@ function hiresReceived(me: Account): HireReceived[] {
     .all();
   return rows.map((hire) => {
     const { negocio, brief, ajuste, client_sub, client_then } = hire;
-    return { ...hireRecord(hire), negocio, cliente: calledThen(client_then, client_sub), clienteSub: client_sub ?? '', brief, ajuste };
+    return { ...hireRecord(hire), negocio, cliente: calledThen(client_then), clienteSub: client_sub ?? '', brief, ajuste };
   });
 }
 
@@ -112,7 +112,7 @@ function hiresMade(me: Account): HireMade[] {
   return rows.map(({ hire, publisher }) => ({
     ...hireRecord(hire),
     servico: hire.servico,
-    criador: { nome: calledThen(hire.creator_then, hire.creator_sub), sub: hire.creator_sub ?? '' },
+    criador: { nome: calledThen(hire.creator_then), sub: hire.creator_sub ?? '' },
     publicadoId: publisher && holds(isListedFor(me.id, publisher)) ? hire.post_id : null, // nothing to see there
   }));
 }
