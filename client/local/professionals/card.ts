@@ -19,7 +19,7 @@ export const proAvatar = (name: string, picture: string | null, size = '') =>
 export const joinPlace = (...parts: string[]) => parts.filter(Boolean).join(', ');
 
 export const ratingLine = (rating: number, reviews: number, counted: Value = reviews) =>
-  reviews > 0 ? html`<span class="rating">★ ${rating.toFixed(1)}</span> (${counted})` : 'Sem avaliações ainda';
+  reviews > 0 ? html`<span class="rating">★ ${rating.toFixed(1)} (${counted})</span>` : 'Sem avaliações ainda';
 
 export const detailsUrl = ({ id }: Pick<Profissional, 'id'>) => `/profissionais?id=${id}`;
 
@@ -40,8 +40,8 @@ export function renderProCard(pro: Profissional) {
         <span class="grow">
           <span><b class="name"><bdi>${name}</bdi></b>${verified && badgeIco('azul')}${prosState.boostedPros.has(sub) && html`<span class="boosted" role="img" aria-label="Em destaque" title="Em destaque">📣</span>`}</span>
           <span>${title || label}</span>
-          <span class="meta">${ratingLine(rating, reviewsCount)} · ${joinPlace(neighborhood, city) || 'Atendimento geral'}</span>
-          <span class="tags">${(servicesTags.length ? servicesTags.slice(0, TAGS_ON_CARD) : [label]).map((tag) => html`<span class="tag">${tag}</span>`)}</span>
+          <span class="meta">${ratingLine(rating, reviewsCount)} · 📍 ${joinPlace(neighborhood, city) || 'Atendimento geral'}</span>
+          <span class="tags ${servicesTags.length > 0 && 'typed'}">${(servicesTags.length ? servicesTags.slice(0, TAGS_ON_CARD) : [label]).map((tag) => html`<span class="tag">${tag}</span>`)}</span>
         </span>
       </a>
       <p class="actions">

@@ -1,4 +1,4 @@
-import { plural } from '../../../common/text';
+import { inQuotes, joined, plural } from '../../../common/text';
 import { abrirConversaCom } from '../../conversations';
 import { copyText, offerSystemShare } from '../../shell/device/share';
 import { $, must } from '../../shell/dom/query';
@@ -59,15 +59,15 @@ const details = (pro: Profissional) => {
     <div class="person">
       ${proAvatar(name, avatarUrl, `large ${isCompany ? 'thing' : ''}`)}
       <h2 id="pro-detalhes-nome"><bdi>${name}</bdi>${verified && badgeIco('azul')}</h2>
-      <p>${title || categoryLabel(category)}</p>
+      <p>${joined(categoryLabel(category), title)}</p>
       <p class="meta">${ratingLine(pro.rating, pro.reviewsCount, plural(pro.reviewsCount, 'avaliação', 'avaliações'))}${!isOwn && html` · <a class="link" href="/loja/${encodeURIComponent(pro.sub)}">Avaliar</a>`}</p>
       <p class="tags">
         ${verified && html`<span class="tag">✓ Selo de Confiança Ativo</span>`}
         <span class="tag">${isCompany ? (verified ? '🏢 Empresa Verificada' : '🏢 Empresa') : '📍 Atende na região'}</span>
       </p>
     </div>
-    <p class="text">${bio || 'Sem descrição.'}</p>
-    ${servicesTags.length > 0 && html`<h3>Especialidades & Serviços</h3><p class="tags">${servicesTags.map((tag) => html`<span class="tag">${tag}</span>`)}</p>`}
+    <p class="text"><bdi>${bio ? inQuotes(bio) : 'Sem descrição.'}</bdi></p>
+    ${servicesTags.length > 0 && html`<h3>Especialidades & Serviços</h3><p class="tags typed">${servicesTags.map((tag) => html`<span class="tag">${tag}</span>`)}</p>`}
     <p class="meta">${icon('map-pin', 'small')}${joinPlace(neighborhood, city, stateUf) || 'Brasil'}${priceInfo && html` · <b>${priceInfo}</b>`}</p>
     <div class="notice"><p class="grow">📲 <b>Cartão Digital:</b> compartilhe com seus clientes</p><button class="btn quiet small" data-do="share">Copiar Link</button></div>
     <p class="actions">

@@ -1,6 +1,6 @@
 import { formatDate } from '../../../common/dates';
 import { fmtReais } from '../../../common/money';
-import { joined, plural } from '../../../common/text';
+import { inQuotes, joined, plural } from '../../../common/text';
 import { abrirPapoCom } from '../../conversations';
 import type { ConvAbertura } from '../../conversations/records';
 import { must } from '../../shell/dom/query';
@@ -14,7 +14,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
-import { joinPlace, proAvatar } from '../professionals/card';
+import { joinPlace, proAvatar, ratingLine } from '../professionals/card';
 import { categoryLabel } from '../professionals/categories';
 import { view } from '../professionals/view';
 import type { PedidoServico, PropostaServico } from '../records';
@@ -72,15 +72,14 @@ function proposalCard({
   days,
   message,
 }: PropostaServico) {
-  const about = `${title || 'Profissional'}${rating ? ` · ★ ${rating.toFixed(1)}` : ''}${reviewsCount ? ` (${reviewsCount})` : ''}`;
   return html`
     <div class="card proposal ${status}">
       <div class="row">
         ${proAvatar(name, avatarUrl)}
-        <span class="grow"><b class="name"><bdi>${name}</bdi></b><span class="meta">${about}</span></span>
+        <span class="grow"><b class="name"><bdi>${name}</bdi></b><span class="meta">${title ? inQuotes(title) : 'Profissional'} · ${ratingLine(rating, reviewsCount)}</span></span>
         <span class="end"><b class="price inline">${priceCents ? fmtReais(priceCents) : 'A combinar'}</b>${days > 0 && html`<span class="meta">${plural(days, 'dia', 'dias')}</span>`}</span>
       </div>
-      <p class="text">${message}</p>
+      <p class="text"><bdi>${inQuotes(message)}</bdi></p>
       ${
         status === 'recusada'
           ? html`<p class="meta">Não escolhida</p>`

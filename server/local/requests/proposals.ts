@@ -57,7 +57,7 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
       id: proposal.id,
       status: isThere ? proposal.status : 'aceita', // nobody can accept it again
       proSub: proposal.pro_sub ?? '',
-      name: calledThen(proposal.pro_then, proposal.pro_sub),
+      name: calledThen(proposal.pro_then),
       title: (isThere && ad?.title) || '',
       avatarUrl: isThere ? picture : null,
       rating: ad?.rating_average ?? 0,
