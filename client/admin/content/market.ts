@@ -33,14 +33,14 @@ const pendingTable = (items: AnuncioPendente[]) =>
   table(
     ['Anúncio', 'Vendedor', 'Cidade', 'Preço', 'Pedido em', 'Ações'],
     items.map(({ id, title, body, vendedor, vendedor_username, vendedor_sub, contact, city, price_cents, created_at }) => [
-      titled(title, body && inQuotes(shorten(body, 66))),
+      titled(inQuotes(title), body && inQuotes(shorten(body, 66))),
       html`${personName(vendedor || vendedor_sub, vendedor_username)}<span class="meta">${contact ? html`<bdi>${inQuotes(contact)}</bdi>` : 'sem contato'}</span>`,
       city,
       R$(price_cents),
       data(created_at),
       html`
         <button class="btn small quiet" data-market="${id}" data-decisao="approve">Aprovar pagamento (${R$(PRECOS.anuncioPago)})</button>
-        <button class="btn small quiet danger" data-market="${id}" data-decisao="remove" data-whose="${title}, de ${vendedor_username ? `@${vendedor_username}` : vendedor}">Recusar</button>`,
+        <button class="btn small quiet danger" data-market="${id}" data-decisao="remove" data-whose="${inQuotes(title)}, de ${vendedor_username ? `@${vendedor_username}` : vendedor}">Recusar</button>`,
     ]),
   );
 

@@ -86,8 +86,7 @@ export function ticketOr404(c: Context) {
     .where(eq(tickets.code, code))
     .get();
   if (!found) throw missingTicket(code);
-  const { organizer_then, author_sub } = found.event;
-  const name = calledThen(organizer_then, author_sub); // under which the ticket was sold
+  const name = calledThen(found.event.organizer_then); // under which the ticket was sold
   return { ...found, organizer: { username: found.organizer?.username ?? '', name } };
 }
 
