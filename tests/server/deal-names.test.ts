@@ -84,25 +84,19 @@ test('a deal keeps the names and what was bought as they were, after a new name,
     'what was bought': ['iPhone 13', null, '', 90_000], // the listing says the rest
     'who sold it': `Beto${former(beto)}`, // always, beside an amount
     'who bought': `Beto${former(beto)}`,
-    'who made a video': 'Beto Filmes',
-    'who wanted one': 'Beto',
-    'who paints, and for how much': ['Beto Tintas', 50_000],
+    'who made a video': `Beto Filmes${former(beto)}`,
+    'who wanted one': `Beto${former(beto)}`,
+    'who paints, and for how much': [`Beto Tintas${former(beto)}`, 50_000],
     'who cooked': 'Tempero da Nair',
     'who brought it': courier.user.name,
     'who drove, and in what': [driver.user.name, expect.stringMatching(/\w{7}/)],
-    'who sold a ticket': 'Beto',
+    'who sold a ticket': `Beto${former(beto)}`,
   });
   const kept = {
     ...before,
     'what was bought': ['iPhone 13', 'Novo', '128 GB, lacrado.', 90_000],
-    'who sold it': `Beto${former(beto)}`,
-    'who bought': `Beto${former(beto)}`,
-    'who made a video': `Beto Filmes${former(beto)}`,
-    'who wanted one': `Beto${former(beto)}`,
-    'who paints, and for how much': [`Beto Tintas${former(beto)}`, 50_000],
     'who brought it': courier.user.name + former(courier),
     'who drove, and in what': [driver.user.name + former(driver), before['who drove, and in what'][1]],
-    'who sold a ticket': `Beto${former(beto)}`,
   };
 
   const others = [beto, store, courier, driver];
