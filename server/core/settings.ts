@@ -143,8 +143,11 @@ export const settings = {
   deskWhatsapp: (process.env.DESK_WHATSAPP || '').replace(/\D/g, ''),
   /** How long a ride searches before the desk sees it, to call a driver by phone. */
   dispatchAfterMs: number('DISPATCH_AFTER_S', 60) * 1000,
-  /** When the desk is alerted: a ride in hand without a sign, an order without a courier. An alert that lasts is sent again. */
-  rideStallMs: number('RIDE_STALL_S', 120) * 1000,
+  /**
+   * When the desk is alerted: a ride in hand without a sign, an order without a courier. An alert that lasts is sent again. Behind a
+   * navigation app a driver's phone says nothing until the next tap.
+   */
+  rideStallMs: number('RIDE_STALL_S', 1200) * 1000,
   orderWithoutCourierMs: number('ORDER_WITHOUT_COURIER_S', 300) * 1000,
   alertRepeatMs: number('ALERT_REPEAT_S', 1800) * 1000,
   /** So many failed pushes within a quarter of an hour, if they are half of all, alert the desk. */

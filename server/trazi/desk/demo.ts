@@ -88,10 +88,10 @@ export function fillDemo() {
     status: 'aceita',
     pin: '6152',
     driver_sub: bruno,
-    created_at: now - 21 * MINUTE_MS,
-    accepted_at: now - 20 * MINUTE_MS,
+    created_at: now - 31 * MINUTE_MS,
+    accepted_at: now - 30 * MINUTE_MS,
     lat: -12.9812,
     lng: -38.4971,
-    seen_at: now - 14 * MINUTE_MS,
+    seen_at: now - 24 * MINUTE_MS,
   });
 }
