@@ -125,7 +125,7 @@ const hurryInThePanel = (): Trouble[] =>
     subject: `pace:${username}`,
     level: 'critico',
     title: 'Muita coisa seguida no painel',
-    detail: `@${username} fez o mesmo dezenas de vezes em 10 minutos. Não era trabalho? Desative a conta em “Equipe” e desfaça em “Usuários”.`,
+    detail: `@${username} fez o mesmo dezenas de vezes em 10 minutos, e o painel pediu uma pausa. Não era trabalho? Desative a conta em “Equipe” e desfaça em “Usuários”.`,
     since,
   }));
 
