@@ -127,6 +127,21 @@ test('what is said in a room arrives once and in order over a bad connection, an
   await expect(said(beto.page).last()).toHaveText('Ainda pensando');
 });
 
+test('however much somebody has written in a room without a connection, it arrives once that is back', async ({ someone }) => {
+  const { page, ...ana } = await someone('Ana');
+  await page.goto(`/grupos/${await openGroup({ page, ...ana }, {})}`);
+  await page.getByRole('button', { name: 'Entrar com meu perfil' }).click();
+  await page.route('**/messages', (route) => route.abort());
+  const texts = Array.from({ length: 40 }, (_, i) => `Do ônibus ${i}`);
+  for (const text of texts) {
+    await page.getByLabel('Sua mensagem').fill(text);
+    await page.keyboard.press('Enter');
+  }
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
+  await expect(said(page)).toHaveText(texts, { timeout: 25_000 });
+  await expect(page.getByLabel('Enviando')).toHaveCount(0);
+});
+
 test('a visitor is known by their browser alone, and is seen in a room only under the chosen name', async ({ someone, guest }) => {
   const [ana, stranger] = [await someone('Ana Maria'), await guest()];
   const room = await openGroup(ana, {});

@@ -104,14 +104,16 @@ export function createOutbox({ kind, field, box, post, onSent, onError }: Outbox
             return void showSignInHint();
           }
           const fitsField = chatId === openId && !field.value && queue.all().length === 1;
-          if (isRefusal(error) || (fitsField && retries >= RETRY_DELAYS_MS.length)) {
+          const isTooFast = statusOf(error) === 429; // of what waited on a phone, the rest goes out a moment later
+          if ((isRefusal(error) && !isTooFast) || (fitsField && retries >= RETRY_DELAYS_MS.length)) {
             restoreToDraft(chatId, [text]);
             onError(error);
             retries = 0;
             continue;
           }
           if (retries === RETRY_DELAYS_MS.length) onError(error);
-          await wait(RETRY_DELAYS_MS[retries++] ?? LONG_RETRY_DELAY_MS);
+          const delayMs = RETRY_DELAYS_MS[retries++] ?? LONG_RETRY_DELAY_MS;
+          await wait(isTooFast ? LONG_RETRY_DELAY_MS : delayMs);
         }
       }
       draw();
