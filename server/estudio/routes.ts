@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import type { PollEstudio, SalaEstudio, SinalEstudio } from '../../client/estudio/records';
-import { HOUR_MS, MINUTE_MS } from '../../common/time';
+import { MINUTE_MS } from '../../common/time';
 import { anybody, member, requireUser } from '../accounts/access';
 import { requireCleanText } from '../core/filter';
 import { settings } from '../core/settings';
@@ -37,7 +37,7 @@ export const studioRoutes = new Hono()
     return c.json<{ salas: SalaEstudio[] }>({ salas });
   })
 
-  .post('/api/estudio/salas', member, atMost(60, HOUR_MS), async (c) => {
+  .post('/api/estudio/salas', member, async (c) => {
     const { titulo, formato } = await readBody(c, { titulo: line(80, 'O nome da gravação'), formato: format.default('horizontal') });
     const seq = await currentSeq();
     return write<{ codigo: string; sala: SalaEstudio }>(c, () => {
@@ -48,6 +48,7 @@ export const studioRoutes = new Hono()
     });
   })
 
+  /** Nobody guesses the code of somebody else's room. */
   .post('/api/estudio/salas/:codigo/entrar', member, atMost(60, MINUTE_MS), async (c) => {
     const seq = await currentSeq();
     return writeState<{ eu: string; sala: SalaEstudio }>(c, () => {

@@ -1,7 +1,7 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { withoutAccents } from '../../common/text';
-import { HOUR_MS, MINUTE_MS } from '../../common/time';
+import { HOUR_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { hasPaidBadge } from '../accounts/badges';
 import { holds, mayDealWith } from '../accounts/blocks';
@@ -137,7 +137,7 @@ export const roomRoutes = new Hono()
     });
   })
 
-  .post('/api/radio/convite/aceitar', member, atMost(60, MINUTE_MS), async (c) => {
+  .post('/api/radio/convite/aceitar', member, async (c) => {
     const { token } = await readBody(c, { token: text(60) });
     return writeState<Created & { nome: string }>(c, () => {
       const { id } = requireUser(c);

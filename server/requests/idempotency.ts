@@ -11,7 +11,7 @@ import type { Rows } from '../core/little-by-little';
 import { isSafeMethod } from '../core/origin';
 import { settings } from '../core/settings';
 import { type ReplyStore, transaction } from '../core/write';
-import { clientAddress } from './caller';
+import { personOf } from './caller';
 import { rateLimiter } from './limits';
 import { idempotentReplies } from './schema';
 import { isUpload } from './size';
@@ -23,10 +23,10 @@ const replyById = db
   .prepare();
 
 /**
- * For each kind of request from one address: more than a school class writes in a room without accounts, and little enough that no
- * guest fills the disk. Whatever else is done there, a food order that is sent again is not placed twice.
+ * For each kind of request, of one account or all guests of an address: more than a school class writes in a room without accounts, and
+ * little enough that nobody fills the disk. Whatever else is done there, a food order that is sent again is not placed twice.
  */
-const admitGuestReply = rateLimiter(2000, HOUR_MS);
+const admitReply = rateLimiter(2000, HOUR_MS);
 
 type Rule = Pick<ReplyStore, 'isSameState'> & { stands?(reply: string): boolean };
 
@@ -95,7 +95,7 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
     },
     keep(body) {
       const signedIn = c.get('signedIn');
-      if (!signedIn && !sender && !admitGuestReply(`${clientAddress(c)} ${routePath(c)}`)) return;
+      if (!signedIn && !admitReply(`${personOf(c)} ${routePath(c)}`)) return;
       db.insert(idempotentReplies)
         .values({ id, body, account_sub: signedIn ?? sender, signed_in: !!signedIn })
         .run();

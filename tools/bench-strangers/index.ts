@@ -23,13 +23,14 @@ const QUIET_MS = 500;
 /** Rows that nobody else comes to see, or only as a number, or together with another row that counts. */
 const UNSEEN = new Set([
   ...['idempotent_replies', 'showings', 'favourite_listings', 'post_views', 'saved_posts', 'post_likes', 'comment_likes'],
-  ...['mutes', 'blocks', 'payments', 'media', 'follows', 'group_members', 'conversation_participants', 'studio_rooms'],
+  ...['mutes', 'blocks', 'payments', 'media', 'follows', 'group_members', 'conversation_participants', 'studio_rooms', 'story_views'],
 ]);
 
 /** Why somebody may put so much before others by a call. */
 const REASONS: Record<string, string> = {
   'POST /api/conversations/1/messages': 'what was written without a connection is sent at once when it is back',
   'POST /api/groups/2/messages': 'the same, in a private group',
+  'POST /api/users/:id/visit': 'each of a hundred people has one more name in a list',
 };
 
 /** What calls that look something up are asked for. Every second one goes without it, because it leaves other lists empty. */
