@@ -17,10 +17,8 @@ import { acquisitions, visitCounts, visitSessions, visits } from './schema';
 
 /** The longest time that the staff look back. */
 const VISIT_LIFE_MS = 90 * DAY_MS;
-/** For one address, so that nobody fills the disk with them. */
-const MAX_VISITS_PER_MINUTE = 240;
-
-const allowVisit = rateLimiter(MAX_VISITS_PER_MINUTE, MINUTE_MS);
+/** For one address, so that nobody fills the disk with them. On a launch evening two hundred phones behind one look around. */
+const allowVisit = rateLimiter(1000, MINUTE_MS);
 
 /** Nobody is there to shorten what a beacon brings, so it is cut instead of refused. */
 const truncated = (max: number) =>

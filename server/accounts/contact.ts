@@ -1,8 +1,9 @@
 import { and, eq, gt, lt, or } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
 import { db } from '../core/db';
+import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
-import { memberLimiter } from '../requests/limits';
+import { rateLimiter } from '../requests/limits';
 import { type Account, findAccount, getAccount, phoneDigits, updateAccount } from './accounts';
 import { alertOwner } from './alerts';
 import { findByHandle } from './handles';
@@ -13,10 +14,7 @@ import { formerContacts } from './schema';
 export const FORMER_CONTACT_MS = 3 * DAY_MS;
 
 /** Each change sends a mail to wherever the account was reached before, which may be a stranger's mailbox. */
-const mailsTo = memberLimiter(5, DAY_MS, {
-  together: 5,
-  refusal: 'Hoje o e-mail ou o celular já mudou muitas vezes. Amanhã dá para mudar de novo.',
-});
+const admitMailTo = rateLimiter(5, DAY_MS);
 
 const isValid = () => gt(formerContacts.expires_at, Date.now());
 
@@ -60,7 +58,8 @@ export function announceContactChange(before: Account, now: Account) {
   if (isReachedElsewhere(before, now) || (before.phone_key && before.phone_key !== now.phone_key)) alertOwner(before.id, 'newContact');
   const reached = asReached(before);
   const address = reached.email || reached.phone;
-  if (address) mailsTo.require(before, { about: address });
+  if (address && !admitMailTo(address))
+    throw new Refusal(429, 'Hoje o e-mail ou o celular já mudou muitas vezes. Amanhã dá para mudar de novo.');
   const { email, phone, email_key, phone_key } = before;
   const former = formerContactOf(before.id);
   if (former?.email_key === now.email_key && former.phone_key === now.phone_key) {

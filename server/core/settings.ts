@@ -67,7 +67,7 @@ export const settings = {
   /** Posts and short videos that one account publishes in a day; five times as many with the paid badge. */
   postsPerDay: number('POSTS_PER_DAY', 30),
   clipsPerDay: number('CLIPS_PER_DAY', 12),
-  /** How long an account counts as new: those of one address share their limits. */
+  /** How long an account counts as new: those of one address share their turns, and what would hurt somebody. */
   newcomerMs: number('NEWCOMER_HOURS', 24) * 3_600_000,
   /** Accounts that stay signed in side by side on one device. */
   accountsPerDevice: 3,

@@ -10,11 +10,11 @@ import { Refusal } from '../core/errors';
 import type { Rows } from '../core/little-by-little';
 import { idParam, list, readBody, recordId, required } from '../core/validate';
 import { transaction } from '../core/write';
-import { clientAddress, isNewcomer } from '../requests/caller';
+import { clientAddress } from '../requests/caller';
 import { showings } from './schema';
 
 const DAILY_SHOWINGS_PER_READER = 3;
-/** A guest can drop the cookie, or sign up, and be a new reader, while a school or a carrier puts many real ones behind one address. */
+/** A guest can drop the cookie and be a new reader, while a school or a carrier puts many real ones behind one address. */
 const DAILY_SHOWINGS_PER_ADDRESS = 40;
 
 const BROWSER_COOKIE = 'vorale_leitor';
@@ -30,14 +30,14 @@ const today = () => brazilianDay(Date.now());
 
 /**
  * Which of these things this request may add one to, where the number is one that anybody can raise: the views of a post, a
- * boost or a sponsor. It may a few times a day for each reader, and for the guests and newcomers of each address together, so
+ * boost or a sponsor. It may a few times a day for each reader, and for the guests of each address together, so
  * that nobody uses up what somebody else paid for. Where the caller counts each reader once, only the address is looked at.
  */
 function admitShowings(c: Context, subjects: string[], { hasCountedReaders = false } = {}) {
   const day = today();
   const account = currentUser(c);
   const sources = hasCountedReaders ? [] : [{ source: account?.id ?? browserId(c), max: DAILY_SHOWINGS_PER_READER }];
-  if (!account || isNewcomer(account)) sources.push({ source: clientAddress(c), max: DAILY_SHOWINGS_PER_ADDRESS });
+  if (!account) sources.push({ source: clientAddress(c), max: DAILY_SHOWINGS_PER_ADDRESS });
   const limits = subjects.flatMap((subject) =>
     sources.map(({ source, max }) => ({ subject, max, digest: createHash('sha256').update(`${subject} ${source}`).digest('base64url') })),
   );

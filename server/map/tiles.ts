@@ -43,7 +43,7 @@ export const mapRoutes = new Hono()
     }),
   )
 
-  .get('/api/trazi/route', anybody, atMost(120, MINUTE_MS), (c) => {
+  .get('/api/trazi/route', anybody, atMost(600, MINUTE_MS), (c) => {
     const { points, estimated } = routeBetween(readPlace(c, 'from'), readPlace(c, 'to'));
     return c.json<TraziRota>({ pontos: points, estimada: estimated });
   })

@@ -5,10 +5,6 @@ import { db } from '../core/db';
 import { memberLimiter } from '../requests/limits';
 import { sellerReviews } from './schema';
 
-/** Of one seller in a day: somebody corrects their words, or rates several purchases. */
-const reviewsOfSeller = memberLimiter(10, DAY_MS, {
-  refusal: 'Você já avaliou este vendedor muitas vezes hoje. Tente de novo amanhã.',
-});
 /** Ten new accounts at one address would ruin a name. Each counts once: else two corrections would tell who else there has reviewed. */
 const reviewersOfSeller = memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 3 });
 
@@ -18,7 +14,6 @@ export function saveReview(
   seller_sub: string,
   review: Pick<typeof sellerReviews.$inferInsert, 'rating' | 'comment' | 'created_at'>,
 ) {
-  reviewsOfSeller.require(author, { about: seller_sub });
   const own = and(eq(sellerReviews.author_sub, author.id), eq(sellerReviews.seller_sub, seller_sub));
   if (!db.select().from(sellerReviews).where(own).get()) reviewersOfSeller.require(author, { about: seller_sub });
   db.insert(sellerReviews)

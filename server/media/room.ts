@@ -41,8 +41,8 @@ function sentToday(sub: string) {
   return Number(sent?.bytes ?? 0);
 }
 
-/** Of what the newcomers of one address send in a day, each of them may have a short clip. */
-const CLIP_BYTES = 40 * 1024 ** 2;
+/** Of what the newcomers of one address send in a day, each of them may have a clip as phones film them. */
+const CLIP_BYTES = 100 * 1024 ** 2;
 const arrivedBytes = memberLimiter(BADGE_FACTOR * DAILY_BYTES, DAY_MS, {
   together: PEOPLE_AT_AN_ADDRESS * CLIP_BYTES,
   refusal: TOO_MANY_FILES,

@@ -2,7 +2,6 @@ import { isIPv6 } from 'node:net';
 import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context, MiddlewareHandler } from 'hono';
 import { signedInUser } from '../accounts/access';
-import type { Account } from '../accounts/schema';
 import { settings } from '../core/settings';
 
 /** The address that a request came from. Of X-Forwarded-For only the last entry is the proxy's; the sender may have written the others. */
@@ -29,12 +28,6 @@ function networkOf(address: string) {
   return [first, second, third, fourth.padStart(4, '0').slice(0, 2)].join(':');
 }
 
-/**
- * Some homes have 48 bits of their own, and with them 256 of these addresses. Not for every limit: a carrier's phones share 48 bits,
- * too.
- */
-export const siteOf = (address: string) => (address.includes('.') ? address : address.split(':').slice(0, 3).join(':'));
-
 /** Who sends a request, for whatever is shared out among people: the account, or a guest's address. */
 export const personOf = (c: Context) => signedInUser(c)?.id ?? clientAddress(c);
 
@@ -45,7 +38,7 @@ const MAX_NEWCOMERS = 50_000;
 /** Before anybody waits for a turn, and any limit counts what a member does. */
 export const rememberNewcomer: MiddlewareHandler = (c, next) => {
   const account = signedInUser(c);
-  if (account && isNewcomer(account)) {
+  if (account && account.created_at > Date.now() - settings.newcomerMs) {
     if (newcomers.size > MAX_NEWCOMERS) newcomers.clear(); // each one is back with the next request
     newcomers.set(account.id, clientAddress(c));
   } else if (account) newcomers.delete(account.id);
@@ -60,5 +53,3 @@ export function placeOf(person: string) {
 
 /** Where a newcomer was last; nothing for everybody else. */
 export const addressOfNewcomer = (person: string) => newcomers.get(person);
-
-export const isNewcomer = ({ created_at }: Account) => created_at > Date.now() - settings.newcomerMs;

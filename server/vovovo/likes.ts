@@ -2,7 +2,6 @@ import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { NoticeKind } from '../../common/notices';
-import { HOUR_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { personOr404 } from '../accounts/people';
 import type { Account } from '../accounts/schema';
@@ -41,14 +40,10 @@ export function requireDatingPerson(viewer: Account, sub: string): Account {
   return person;
 }
 
-/** Likes and arrows of which others are told: a thumb does not get there. Each counts once, as all likes do. */
-const reactionLimits = [memberLimiter(20, 10_000), memberLimiter(200, HOUR_MS)];
+/** Likes and arrows of which others are told: a thumb does not get there. */
+const reactions = memberLimiter(30, 10_000);
 
-function requireReactionLimit(from: Account) {
-  refuseWith200(() => {
-    for (const limit of reactionLimits) limit.require(from);
-  });
-}
+const requireReactionLimit = (from: Account) => refuseWith200(() => reactions.require(from));
 
 /** Adds or removes a like. After an arrow a like says nothing new. */
 export function setLike(from: Account, to: Account, liked: boolean) {

@@ -37,8 +37,9 @@ test('the server keeps the first touch of an account, and of a flood of visits o
   await post('/api/auth/register', person);
   for (const referrer of ['https://busca.example/', 'https://outra.example/'])
     expect((await post('/api/me/acquisition', { path: '/', referrer })).ok()).toBe(true);
-  const answers = await Promise.all(Array.from({ length: 250 }, () => post('/api/hit', { path: `/${'a'.repeat(5000)}`, utm: null })));
-  expect(answers.filter((answer) => answer.status() === 429)).toHaveLength(10);
+  const body = JSON.stringify({ path: `/${'a'.repeat(5000)}`, utm: null });
+  const answers = await Promise.all(Array.from({ length: 1010 }, () => fetch(`${server.url}/api/hit`, { method: 'POST', body })));
+  expect(answers.filter(({ status }) => status === 429)).toHaveLength(10);
   await server.stop();
 
   const store = new Database(`${server.folder}/vorale.db`);
@@ -47,7 +48,7 @@ test('the server keeps the first touch of an account, and of a flood of visits o
     { referrer: 'https://busca.example/', device: 'mobile', browser: 'Chrome', system: 'Android' },
   ]);
   const visits = read('visits');
-  expect(visits).toHaveLength(240);
+  expect(visits).toHaveLength(1000);
   expect(visits[0]?.path).toHaveLength(300);
   store.close();
 });

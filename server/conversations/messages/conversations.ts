@@ -215,7 +215,7 @@ function openConversation(me: Account, address: string) {
   if (known) return known;
   const peer = peerOr404(me, sub);
   if (!mayStartConversation(me.id, sub)) throw notChosen(peer);
-  newConversations.require(me); // naming `sub` would tell who of today's new accounts uses the same internet
+  newConversations.require(me);
   return ensureConversation(me.id, sub);
 }
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { and, eq, inArray, type SQLWrapper, sql } from 'drizzle-orm';
 import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
-import { HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { HOUR_MS } from '../../../common/time';
 import { currentUser, requireUser } from '../../accounts/access';
 import { requireOwnName } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
@@ -21,8 +21,8 @@ const BROWSER_COOKIE = 'vorale_navegador';
 /** Browsers keep no cookie for longer. */
 const BROWSER_COOKIE_LIFE_S = 400 * 24 * 3600;
 
-/** New visitors of one room from one address: a whole school comes through, class by class, and a bar at once; whoever invents them does not. */
-const newVisitorLimits = [rateLimiter(100, MINUTE_MS), rateLimiter(PEOPLE_AT_AN_ADDRESS, HOUR_MS)];
+/** Of one room from one address: a school comes through, and a bar; whoever invents a thousand nicknames does not. */
+const admitNewVisitor = rateLimiter(PEOPLE_AT_AN_ADDRESS, HOUR_MS);
 
 export const identityFields = { comoVisitante: flag, apelido: line(20, 'O apelido'), guestId: text(64) };
 
@@ -85,7 +85,7 @@ function claimVisitor(c: Context, group: Group, id: string, secret: string) {
     );
   const known = db.select().from(visitors).where(eq(visitors.id, id)).get();
   if (!known) {
-    for (const admit of newVisitorLimits) if (!admit(`${group.id} ${clientAddress(c)}`)) throw sharedRefusal(admit);
+    if (!admitNewVisitor(`${group.id} ${clientAddress(c)}`)) throw sharedRefusal(admitNewVisitor);
     db.insert(visitors).values({ id, holder_digest }).run();
   } else if (known.holder_digest !== holder_digest)
     throw new Refusal(403, 'Este apelido ficou em outro navegador ou em outra conta. Toque em "Trocar" e entre de novo.', {

@@ -182,7 +182,7 @@ export const groupMemberRoutes = new Hono()
     }),
   )
 
-  .post('/api/groups/:id/convidar', member, atMost(100, HOUR_MS), async (c) => {
+  .post('/api/groups/:id/convidar', member, atMost(300, HOUR_MS), async (c) => {
     const { ident } = await readBody(c, { ident: text(120, 'O usuário') });
     return writeState(c, () => {
       const me = requireUser(c);

@@ -54,7 +54,6 @@ const groupFields = {
 
 /** A new room comes first in the list of open ones: who makes many pushes out the others. */
 const newGroups = memberLimiter(6, DAY_MS, {
-  together: 45,
   refusal: 'Foram muitas salas novas hoje. Entre em uma das que já existem, ou crie a sua amanhã.',
 });
 

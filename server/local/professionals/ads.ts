@@ -3,12 +3,10 @@ import { Hono } from 'hono';
 import type { Profissional } from '../../../client/local/records';
 import { isPlace, roughPlace } from '../../../common/geo';
 import { PRO_CATEGORIES } from '../../../common/professionals';
-import { HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { announceAdContact } from '../../accounts/alerts';
 import { holds, isListedFor } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
-import { requireNewcomerLimit } from '../../accounts/daily-limits';
 import { requireOwnName } from '../../accounts/names';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -20,7 +18,6 @@ import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { isUntouched, posts } from '../../feed/schema';
 import { admitShowing } from '../../feed/showings';
 import { words } from '../../notices/words';
-import { atMost } from '../../requests/limits';
 import { type ProfessionalRow, professionals } from '../schema';
 import { adRow, announcementOf } from './ad-row';
 import { professionalOf } from './list';
@@ -45,7 +42,7 @@ const adFields = {
 
 export const adRoutes = new Hono()
   /** Everybody has one ad: the first call publishes it, and each later one changes what it names. */
-  .post('/api/profissionais', member, atMost(30, HOUR_MS), async (c) => {
+  .post('/api/profissionais', member, async (c) => {
     const changes = await readChanges(c, adFields);
     return writeState<Pick<Profissional, 'id'>>(c, () => {
       const owner = requireUser(c);
@@ -65,7 +62,6 @@ export const adRoutes = new Hono()
           .run();
         return { id: before.id };
       }
-      requireNewcomerLimit(owner, 'ad');
       const created = db.insert(professionals).values(placed).returning().get();
       announce(created);
       return { id: created.id };

@@ -130,7 +130,7 @@ onLeaving(({ id }, way) => {
 });
 
 export const requestRoutes = new Hono()
-  .post('/api/servicos/solicitar', member, atMost(10, HOUR_MS), async (c) => {
+  .post('/api/servicos/solicitar', member, atMost(30, HOUR_MS), async (c) => {
     const { city, ...sent } = await readBody(c, requestFields);
     return write<Pick<PedidoServico, 'id'>>(c, () => {
       const author_sub = requireUser(c).id;

@@ -2,7 +2,7 @@ import { and, count, desc, eq, inArray, isNull, type SQL, sql } from 'drizzle-or
 import { type Context, Hono } from 'hono';
 import type { Lote, TicketList } from '../../../client/local/tickets/records';
 import type { NoticeKind } from '../../../common/notices';
-import { HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
@@ -18,7 +18,7 @@ import { MAX_TICKET_NOTICES, notify } from '../../notices/notices';
 import { notices } from '../../notices/schema';
 import { codeWords } from '../../notices/words';
 import { countsWhile, makes } from '../../requests/idempotency';
-import { atMost, memberLimiter } from '../../requests/limits';
+import { memberLimiter } from '../../requests/limits';
 import type { EventRow } from '../schema';
 import { ticketAddress, ticketOr404 } from './holder';
 import { stillCounts } from './numbers';
@@ -237,7 +237,7 @@ export const issueRoutes = new Hono()
   })
 
   /** Hands a ticket to another account, another name, or both. */
-  .post('/api/tickets/:code/transfer', member, isHandedOn, atMost(30, MINUTE_MS), async (c) => {
+  .post('/api/tickets/:code/transfer', member, isHandedOn, async (c) => {
     const { holderUsername, buyerName } = await readBody(c, { holderUsername: text(40, 'O @usuario'), buyerName: line(80, 'O nome') });
     return write(c, () => {
       const { ticket, event } = ticketOr404(c);

@@ -138,7 +138,6 @@ function settleHire({ id, client_sub, creator_sub, delivery_key, opportunity_id,
 
 /** Of one creator in a day: each request rings, and stands in a list that has an end. */
 const requestsToCreator = memberLimiter(5, DAY_MS, {
-  together: 15,
   refusal: 'Você já mandou muitos pedidos a este criador hoje. Espere a resposta, ou fale com ele pelo Devu Vave.',
 });
 
@@ -175,10 +174,7 @@ export const hireRoutes = new Hono()
         throw new Refusal(409, `O preço ${now}. Confira antes de contratar.`);
       }
       // Whoever has applied wants to be hired.
-      if (!opportunity)
-        requestsToCreator.require(me, {
-          about: creator.account_sub,
-        });
+      if (!opportunity) requestsToCreator.require(me, { about: creator.account_sub });
       const agreed = opportunity?.valor ?? price;
       const { id } = db
         .insert(hires)

@@ -54,7 +54,6 @@ onLeaving((leaving) => {
 
 /** Everybody sees the newest sixty of all. */
 const newOpportunities = memberLimiter(5, DAY_MS, {
-  together: 45,
   refusal: 'Foram muitas vagas novas hoje. Amanhã dá para publicar outra.',
 });
 

@@ -4,10 +4,9 @@ import type { NewListingReply } from '../../../client/market/records';
 import { formatBrazilianDay } from '../../../common/dates';
 import { MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
 import { formatCents } from '../../../common/money';
-import { DAY_MS, HOUR_MS } from '../../../common/time';
+import { DAY_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { announceAdContact } from '../../accounts/alerts';
-import { requireNewcomerLimit } from '../../accounts/daily-limits';
 import type { Account } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -16,7 +15,6 @@ import { list, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { ownFile } from '../../media/media';
 import { makes } from '../../requests/idempotency';
-import { atMost } from '../../requests/limits';
 import { type Listing, listings } from '../schema';
 import { storeChannelOf } from '../seller/store';
 import { columnsOf, listingFields, writtenText } from './fields';
@@ -26,7 +24,7 @@ import { freeListings } from './schema';
 
 const photoKey = text(200, 'A foto');
 
-export const publishRoutes = new Hono().post('/api/market', member, makes(listings), atMost(60, HOUR_MS), async (c) => {
+export const publishRoutes = new Hono().post('/api/market', member, makes(listings), async (c) => {
   const { imageKey, imageKeys, plan, ...sent } = await readBody(c, {
     ...listingFields,
     category: oneOf(MARKET_CATEGORIES, 'A categoria'),
@@ -67,7 +65,6 @@ function publishFree(seller: Account, offered: Offered): NewListingReply {
           : 'O anúncio grátis não está disponível agora. Escolha o Destaque.',
     );
   }
-  requireNewcomerLimit(seller, 'ad');
   const dias = selo ? selo_dias : gratis_dias;
   const ends_at = Date.now() + dias * DAY_MS;
   if (!selo) {
@@ -95,7 +92,6 @@ function requestHighlight(seller: Account, offered: Offered): NewListingReply {
       409,
       `Você já tem ${MAX_PENDING} anúncios esperando o pagamento do Destaque. Combine com a equipe e publique o próximo.`,
     );
-  requireNewcomerLimit(seller, 'ad');
   const { id } = db
     .insert(listings)
     .values({ ...offered, plan: 'pago', status: 'pendente', ends_at: Date.now() })

@@ -38,7 +38,7 @@ const pointOf = ({ lat, lng }: { lat: number | null; lng: number | null }): Poin
 };
 
 export const addressRoutes = new Hono()
-  .get('/api/trazi/geocode', anybody, atMost(240, MINUTE_MS), (c) => {
+  .get('/api/trazi/geocode', anybody, atMost(600, MINUTE_MS), (c) => {
     const asked = parseFields(c.req.query(), search);
     const me = currentUser(c);
     const home = cityMeant(me?.city ?? '')?.slug ?? (cities[0]?.slug as string);
@@ -46,7 +46,7 @@ export const addressRoutes = new Hono()
     return c.json<TraziBusca>(findPlaces({ typed, number: numero, neighbourhood, city, near: pointOf(asked), home, me: me?.id }));
   })
 
-  .get('/api/trazi/reverse', anybody, atMost(240, MINUTE_MS), (c) => {
+  .get('/api/trazi/reverse', anybody, atMost(600, MINUTE_MS), (c) => {
     const point = pointOf(parseFields(c.req.query(), place));
     const found = point && nearestAddress(point);
     return c.json<TraziEndereco>({

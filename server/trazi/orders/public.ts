@@ -2,7 +2,6 @@ import { and, inArray, ne } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { LojaPublica, PedidoPublico, PixDoPedido } from '../../../client/trazi/records';
 import { isPixKey } from '../../../common/pix';
-import { MINUTE_MS } from '../../../common/time';
 import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { countRowsWhere } from '../../core/db';
@@ -11,7 +10,6 @@ import { line, readBody, required } from '../../core/validate';
 import { afterCommit, write } from '../../core/write';
 import { mediaAddress } from '../../media/media';
 import { clientAddress } from '../../requests/caller';
-import { rateLimiter, sharedRefusal } from '../../requests/limits';
 import { findOrder, placeOrder } from './orders';
 import { MIN_ORDER_CENTS } from './prices';
 import { orderFields } from './request';
@@ -25,11 +23,11 @@ function storeOr404(slug: string) {
   return store;
 }
 
-/** From one address at one store. Each order rings there, and nobody signed in for it; a school class orders its lunch. */
-const admitOrder = rateLimiter(45, 10 * MINUTE_MS);
-
-/** As many wait for the store's first answer; then it has seen that somebody comes for the food. */
-const MAX_UNANSWERED = 12;
+/**
+ * From one address so many wait for the store's first answer; then it has seen that somebody comes for the food. Each rings there, and
+ * nobody signed in for it; but a school class orders its lunch.
+ */
+const MAX_UNANSWERED = 30;
 const MAX_REMEMBERED = 10_000;
 /** The latest orders of each address at each store. */
 const latestOrders = new Map<string, number[]>();
@@ -99,7 +97,6 @@ export const publicStoreRoutes = new Hono()
       const address = `${clientAddress(c)} ${store.id}`;
       requireAnswer(address);
       const placed = placeOrder(store, request);
-      if (!admitOrder(address)) throw sharedRefusal(admitOrder);
       afterCommit(() => rememberOrder(address, placed.order.id));
       return { ...publicOrder(placed), token: placed.order.token ?? '' };
     });
