@@ -6,7 +6,7 @@ import { get, isAbort } from '../../shell/request';
 import { type Route, reopenView } from '../../shell/router';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
 import { dateTile } from '../../shell/ui/date-tile';
-import { icon } from '../../shell/ui/icon';
+import { badgeIco, icon } from '../../shell/ui/icon';
 import { failureBlock } from '../../shell/ui/retry';
 import { tkQuando } from '../tickets/ticket';
 import type { PaginaDoOrganizador } from './records';
@@ -43,7 +43,7 @@ const organizerPage = ({ organizador, proximos, passados, total_presencas }: Pag
       ${avatar(name, picture, { size: 'large' })}
       <div>
         <p class="meta">Quem faz acontecer</p>
-        <h1><bdi>${name || 'Organizador'}</bdi> ${selo && html`<span class="seal" title="Perfil verificado">✔</span>`}</h1>
+        <h1><bdi>${name || 'Organizador'}</bdi>${selo && badgeIco('azul')}</h1>
         <p class="meta">${username && html`<a class="link" href="${profileUrl(`@${username}`)}">@${username}</a>`}${username && city && ' · '}${city}</p>
       </div>
     </header>

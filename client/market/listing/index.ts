@@ -1,4 +1,5 @@
 import { fmtPrice, salePrice } from '../../../common/money';
+import { inQuotes } from '../../../common/text';
 import { abrirConversaCom } from '../../conversations';
 import { compartilharLink } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
@@ -73,7 +74,7 @@ const taps: Record<string, Tap> = {
 
   async buy({ id, title, body: description, condition, image_r2_key, ...price }, button) {
     if (!state.user) return showSignInHint();
-    const label = `Comprar “${title}” por ${fmtPrice(salePrice(price))}`;
+    const label = `Comprar ${inQuotes(title)} por ${fmtPrice(salePrice(price))}`;
     const desc = 'O vendedor recebe seu pedido e combina a entrega pelo Devu Vave.';
     if (!(await confirmarAcao('Comprar na Feira?', label, { desc, cancelar: 'Agora não', perigo: false }))) return;
     const buy = async () => {
@@ -90,7 +91,7 @@ const taps: Record<string, Tap> = {
   },
 
   async sold({ id, title }, button) {
-    const desc = `Encerrar anúncio “${title}”? O anúncio será marcado como vendido e sairá da busca ativa.`;
+    const desc = `Encerrar anúncio ${inQuotes(title)}? O anúncio será marcado como vendido e sairá da busca ativa.`;
     const options = { desc, cancelar: 'Cancelar', perigo: false };
     if (!(await confirmarAcao('Marcar como vendido?', 'Marcar como vendido', options))) return;
     await withBusyButton(button, async () => {
@@ -101,7 +102,7 @@ const taps: Record<string, Tap> = {
   },
 
   async remove({ id, title }, button) {
-    const desc = `Apagar “${title}” definitivamente? Essa ação apagará o anúncio e a foto do sistema.`;
+    const desc = `Apagar ${inQuotes(title)} definitivamente? Essa ação apagará o anúncio e a foto do sistema.`;
     if (!(await confirmarAcao('Excluir anúncio?', 'Excluir anúncio', { desc }))) return;
     await withBusyButton(button, async () => {
       await del(`/api/market/${id}`);
