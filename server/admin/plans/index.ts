@@ -4,6 +4,7 @@ import type { Assinatura, Fatura, PlanosTrazi, PlanoTrazi, UsoMapas } from '../.
 import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS } from '../../../common/time';
 import { aboutAddressed, aboutNobody, staff } from '../../accounts/access';
+import { named } from '../../accounts/people';
 import { accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { flag, line, oneOf, opaque, parseFields, readBody, readChanges, required, text, whole } from '../../core/validate';
@@ -149,7 +150,7 @@ const invoiceStatus = ({ paid_at, voided, refunded_at }: Payment) =>
 function listInvoices(): Fatura[] {
   const newest = (isPaid: boolean) =>
     db
-      .select({ payment: payments, nome: accounts.name })
+      .select({ payment: payments, nome: named(accounts) })
       .from(payments)
       .leftJoin(accounts, eq(accounts.id, payments.payer_sub))
       .where(
