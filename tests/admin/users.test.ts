@@ -281,6 +281,8 @@ test('each filter of the accounts lists those whom it names', async ({ staff, ch
       )
       .toEqual([]);
   }
+  const [suspended] = await list('situacao=bloqueados');
+  expect(await list(`q=%40${suspended?.username}`), 'by name among the active ones').toMatchObject([{ bloqueado: true }]);
   const counts = (await list('ordem=publicacoes')).map(({ posts }) => posts);
   expect(counts).toEqual(counts.toSorted((one, other) => other - one));
 });

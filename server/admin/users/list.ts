@@ -106,7 +106,8 @@ export function listUsers({ q = '', tipo, situacao = 'ativos', uso = '', ordem }
         hasSignedUp,
         q.trim() ? matches(q.trim().slice(0, 100)) : undefined,
         chosen(types, tipo),
-        chosen(states, situacao),
+        // Whoever looks for somebody by name finds them suspended, too: the list opens with the active ones, and each says what it is.
+        q.trim() && situacao === 'ativos' ? undefined : chosen(states, situacao),
         hasUsed(uso === 'boost' ? 'boosts' : uso),
       ),
     )
