@@ -35,7 +35,7 @@ test('a purchase goes from the listing to a rated deal, and both sides see each 
   await openTab(ana, 'Pedidos');
   const order = ana.page.getByRole('tabpanel').getByRole('listitem');
   await expect(order, 'who pays whom, and whose words the name is').toContainText(
-    /Receba R\$\s450,00 antes de entregar\s+para Já pago no Pix \(@/,
+    /Receba R\$\s450,00 na entrega\s+para Já pago no Pix \(@/,
   );
   await ana.page.getByRole('button', { name: 'Marcar entregue' }).click();
   await expect(ana.page.getByText('A caminho')).toBeVisible();

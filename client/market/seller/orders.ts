@@ -65,8 +65,8 @@ function pedidoCard(order: MarketOrder) {
 function amountDue(order: MarketOrder) {
   const { lado, status, price_cents } = order;
   const price = formatCents(price_cents);
-  if (price_cents && lado === 'venda' && status === 'pendente') return `Receba ${price} antes de entregar`;
-  if (price_cents && lado === 'compra' && isOpen(order)) return `Pague ${price} só depois de ver o produto`;
+  if (price_cents && lado === 'venda' && status === 'pendente') return `Receba ${price} na entrega`;
+  if (price_cents && lado === 'compra' && isOpen(order)) return `Pague ${price} na entrega, depois de ver`;
   return fmtPrice(price_cents);
 }
 
