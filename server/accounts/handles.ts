@@ -1,12 +1,14 @@
 import { and, eq, gt, lte } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
-import { db } from '../core/db';
+import { countRowsWhere, db } from '../core/db';
 import type { Rows } from '../core/little-by-little';
 import { type Account, accounts, formerHandles } from './schema';
 import { digest } from './sessions';
 
 /** How long nobody else gets a handle that somebody has given up: links, mentions and tickets still mean that person. */
 const REST_MS = 180 * DAY_MS;
+/** Of one person. Somebody who renamed again and again would otherwise keep all good handles from others. */
+const MAX_RESTING = 5;
 
 const findFormer = (handle: string) =>
   db
@@ -64,7 +66,7 @@ export function giveUpHandle(sub: string, before: string, handle: string) {
   db.delete(formerHandles)
     .where(eq(formerHandles.handle_digest, digest(handle)))
     .run();
-  restHandle(before, sub);
+  if (countRowsWhere(formerHandles, eq(formerHandles.account_sub, sub)) < MAX_RESTING) restHandle(before, sub);
 }
 
 export const restedHandles = (): Rows[] => [{ table: formerHandles, where: lte(formerHandles.free_at, Date.now()) }];

@@ -143,6 +143,8 @@ test('a handle that was given up leads to its owner, or to nobody, and for month
   }
   await changeTown('UPDATE former_handles SET free_at = 1');
   expect(await rename(beto, 'ana_doces')).toHaveProperty('profile');
+  for (const name of ['bia', 'bea', 'bel', 'ben', 'beu']) await rename(beto, `${name}_doces`);
+  expect(await rename(caio, 'ben_doces'), 'nobody keeps all handles from others').toHaveProperty('profile');
 });
 
 test('whoever is blocked finds nobody again under a new name', async ({ account }) => {
