@@ -30,7 +30,10 @@ const UNSEEN = new Set([
 const REASONS: Record<string, string> = {
   'POST /api/conversations/1/messages': 'what was written without a connection is sent at once when it is back',
   'POST /api/groups/2/messages': 'the same, in a private group',
-  'POST /api/users/:id/visit': 'each of a hundred people has one more name in a list',
+  'POST /api/users/:id/visit': 'each of a hundred people sees one line more',
+  'POST /api/users/:id/follow': 'the same',
+  'POST /api/reactions': 'the same',
+  'POST /api/comments/:id/react': 'the same',
 };
 
 /** What calls that look something up are asked for. Every second one goes without it, because it leaves other lists empty. */
