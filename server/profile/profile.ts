@@ -2,7 +2,6 @@ import { and, eq, isNotNull, ne, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Profile, SavedProfile } from '../../client/profile/records';
 import type { User } from '../../client/shell/records';
-import { HOUR_MS } from '../../common/time';
 import { anybody, currentUser, hasPermission, member, requireUser } from '../accounts/access';
 import { updateAccount, userOf } from '../accounts/accounts';
 import { cityNamed } from '../accounts/cities';
@@ -23,7 +22,6 @@ import { mediaAddress, ownFile } from '../media/media';
 import { deletePicture, pictureKey } from '../media/pictures';
 import { media } from '../media/schema';
 import { countsAsUse } from '../media/unused';
-import { atMost } from '../requests/limits';
 import { workProfileOf } from '../trazi/drivers/work-profile';
 import { admitFace, waitingFace } from '../trazi/registrations/faces';
 
@@ -82,8 +80,7 @@ export const profileRoutes = new Hono()
     });
   })
 
-  // Each new @ keeps the former one from others for months.
-  .post('/api/profile', member, atMost(60, HOUR_MS), async (c) => {
+  .post('/api/profile', member, async (c) => {
     const sent = await readChanges(c, {
       name: line(60, 'O nome'),
       username: text(31, 'O nome de usuário'),
