@@ -34,9 +34,10 @@ export async function boot(features: Feature[]) {
   const known = location.pathname !== '/' && (await Promise.race([session, wait(SESSION_WAIT_MS)]));
   const firstScreen = reopenView();
   await session;
-  if (!known) void reopenForSession();
+  // What a late session opens again is the first screen, too: all the rest would be asked for before it.
+  const drawn = known ? firstScreen : reopenForSession() || firstScreen;
 
-  await Promise.race([firstScreen, wait(FIRST_SCREEN_WAIT_MS)]); // it may hang
+  await Promise.race([drawn, wait(FIRST_SCREEN_WAIT_MS)]); // it may hang
   await painted();
   for (const task of features.flatMap((feature) => feature.deferred ?? [])) runIsolated(task);
 }
