@@ -3,6 +3,7 @@ import type { Word } from 'tesseract.js';
 import { surestReading } from '../../server/trazi/stores/menu/layout';
 import { readMenu } from '../../server/trazi/stores/menu/read-text';
 import { importServer } from '../server/in-process';
+import { signUp } from '../server/requests';
 import { expect, test } from '../support/fixtures';
 
 test('a menu in text gives its items under their headings, and nothing else', () => {
@@ -34,6 +35,37 @@ test('a price is never taken from the next line, though it is surer and stands b
   const price = word('10,99', 80, 100);
   expect(surestReading(price, [word('11,00', 95, 144)])).toBe(price);
   expect(surestReading(price, [word('11,00', 95, 144), word('10,90', 90, 104)]).text).toBe('10,90');
+});
+
+test('a menu that is read again, or in part, gives no size and no dish the price of another', async ({ town, changeTown }) => {
+  const { send, cookie } = await signUp(town);
+  await changeTown(`INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
+    SELECT 'R1', id, 'restaurante', 'ativo', 'Lanches', '', 'recife-pe', 1 FROM accounts`);
+  const store = { nome: 'Lanches', categoria: 'Padaria', cidade: 'Recife', endereco: 'Rua da Aurora, 325' };
+  expect((await send('/api/trazi/partner/store', JSON.stringify(store))).status).toBe(200);
+
+  // What the menu had, what is read now, and what it has then; a letter is a heading.
+  const cases: Record<string, [had: string, read: string, has: string]> = {
+    'Açaí, in part': ['12 18 25', '18', '12 18 25'],
+    'Suco, dearer and the other way round': ['7 9', '10 8', '8 10'],
+    'Bolo, in a new size': ['30', '30 45 45', '30 45'],
+    'Calabresa, as a pizza and as a snack': ['P40 L15', 'L16 P42', 'P42 L16'],
+    'Frango, as a pizza that had no heading': ['40', 'L16 P42', '40 L16 P42'],
+    'Coxinha, without its heading': ['L6', '7', 'L7'],
+  };
+  const apply = async (column: 0 | 1) => {
+    const itens = Object.entries(cases).flatMap(([nome, menus]) =>
+      menus[column].split(' ').map((dish) => ({ nome, categoria: dish.replace(/\d+/, ''), preco: Number(dish.replace(/\D/, '')) })),
+    );
+    expect((await send('/api/trazi/partner/menu/import', JSON.stringify({ aplicar: true, itens }))).status).toBe(200);
+  };
+  await apply(0);
+  await apply(1);
+  const { produtos } = await (await fetch(`${town.url}/api/trazi/partner/products`, { headers: { cookie } })).json();
+  for (const [name, [, , has]] of Object.entries(cases)) {
+    const sizes = produtos.filter(({ nome }: { nome: string }) => nome === name);
+    expect(sizes.map(({ categoria, preco }: { categoria: string; preco: number }) => categoria + preco).join(' '), name).toBe(has);
+  }
 });
 
 const DISHES = ['X-Burguer|R$ 18,90', 'X-Salada|R$ 21,50', 'Coxinha de frango|R$ 7,00', 'Suco de maracujá|R$ 9,50', 'Pudim|R$ 12,00'];
