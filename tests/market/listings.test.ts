@@ -45,8 +45,12 @@ test('a free listing has its days, and the next one its wait, also across a rest
   const ana = await account('Ana');
   const passDays = (days: number) =>
     changeTown(`UPDATE listings SET ends_at = ends_at - ${days * DAY_MS}; UPDATE free_listings SET ends_at = ends_at - ${days * DAY_MS}`);
+  const wrong = await sell(ana, {});
+  expect(wrong).toMatchObject({ status: 200, dias: 7 });
+  expect((await sell(ana, {})).status).toBe(409);
+  expect((await ana.context.request.delete(`/api/market/${wrong.id}`)).status()).toBe(200);
   const first = await sell(ana, {});
-  expect(first).toMatchObject({ status: 200, dias: 7 });
+  expect(first.status, 'with another photo').toBe(200);
   expect(await sell(ana, {})).toMatchObject({ status: 409, error: expect.stringMatching(/^Seu próximo anúncio grátis libera em/) });
   expect((await rules(ana)).libera_em).toBeCloseTo(Date.now() + 14 * DAY_MS, -6);
 

@@ -181,8 +181,14 @@ test('what the staff take off sale is gone for everybody, and its seller and buy
   const lastNotice = async ({ context }: Account) => (await (await context.request.get('/api/notifications')).json()).notifications[0];
 
   // Only its post is gone: the listing stays on sale until the staff remove it.
-  const [bicycle, stove] = [await sell(ana, { title: 'Bicicleta' }), await sell(rui, { title: 'Fogão' })];
+  const reachable = { contact: '81 99999-0000', pickupAddress: 'Rua do Sol, 88' };
+  const [bicycle, stove] = [await sell(ana, { title: 'Bicicleta', ...reachable }), await sell(rui, { title: 'Fogão' })];
   expect((await beto.context.request.post(`/api/market/${bicycle}/comprar`)).ok()).toBe(true);
+  const archive = (arquivar: boolean) => staff.context.request.post(`/api/admin/users/${ana.user.sub}/archive`, { data: { arquivar } });
+  expect((await archive(true)).ok()).toBe(true);
+  const { item } = await (await beto.context.request.get(`/api/market/${bicycle}`)).json();
+  expect(item, 'he still has to fetch it').toMatchObject({ contact: reachable.contact, pickup_address: reachable.pickupAddress });
+  await archive(false);
   expect((await ana.context.request.delete(`/api/posts/${await postOf(ana)}`)).ok()).toBe(true);
   expect(await isOnSale(bicycle)).toBe(true);
   expect((await rui.context.request.delete(`/api/market/${bicycle}`)).status(), 'another member').toBe(403);

@@ -61,13 +61,12 @@ function pedidoCard(order: MarketOrder) {
     </li>`;
 }
 
-/** Who pays whom, and larger than what either has typed: a title may say "já pago". */
+/** Who pays whom, and larger than what either has typed: a title may say "já pago". What goes by post is paid when it is there, too. */
 function amountDue(order: MarketOrder) {
-  const { lado, status, price_cents } = order;
+  const { lado, price_cents } = order;
+  if (!price_cents || !isOpen(order)) return fmtPrice(price_cents);
   const price = formatCents(price_cents);
-  if (price_cents && lado === 'venda' && status === 'pendente') return `Receba ${price} na entrega`;
-  if (price_cents && lado === 'compra' && isOpen(order)) return `Pague ${price} na entrega, depois de ver`;
-  return fmtPrice(price_cents);
+  return lado === 'venda' ? `Receba ${price} na entrega` : `Pague ${price} na entrega, depois de ver`;
 }
 
 const orderState = (status: MarketOrder['status'], rating: number | null) => html`

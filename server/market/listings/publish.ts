@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, lte } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { NewListingReply } from '../../../client/market/records';
 import { formatBrazilianDay } from '../../../common/dates';
@@ -70,7 +70,8 @@ function publishFree(seller: Account, offered: Offered): NewListingReply {
   if (!selo) {
     db.insert(freeListings)
       .values({ seller_sub: seller.id, ends_at })
-      .onConflictDoUpdate({ target: freeListings.seller_sub, set: { ends_at } })
+      // One that takes the place of another does not put off the next, nor can it be replaced for longer.
+      .onConflictDoUpdate({ target: freeListings.seller_sub, set: { ends_at }, setWhere: lte(freeListings.ends_at, Date.now()) })
       .run();
   }
   const listing = db

@@ -3,7 +3,7 @@ import type { MarketRules } from '../../../client/market/records';
 import { DAY_MS } from '../../../common/time';
 import { hasPaidBadge } from '../../accounts/badges';
 import type { Account } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { getPrices } from '../../payments/prices';
 import { listings } from '../schema';
 import { freeListings } from './schema';
@@ -13,7 +13,7 @@ export function marketRules(account: Account | undefined): MarketRules {
   const prices = getPrices();
   const selo = !!account && hasPaidBadge(account);
   const ativos = account ? countInUse(account) : 0;
-  const libera_em = account && !selo ? nextFreeAt(account, prices.feira_espera_dias) : null;
+  const libera_em = account && !selo ? nextFreeAt(account, prices) : null;
   return {
     gratis_dias: prices.feira_gratis_dias,
     espera_dias: prices.feira_espera_dias,
@@ -47,8 +47,14 @@ const countInUse = ({ id }: Account) =>
     )
     .get()?.total ?? 0;
 
-function nextFreeAt({ id }: Account, waitDays: number) {
+function nextFreeAt({ id }: Account, { feira_gratis_dias, feira_espera_dias }: ReturnType<typeof getPrices>) {
+  const now = Date.now();
   const last = db.select().from(freeListings).where(eq(freeListings.seller_sub, id)).get();
-  const next = last ? last.ends_at + waitDays * DAY_MS : 0;
-  return next > Date.now() ? next : null;
+  if (!last) return null;
+  // Photos can't be exchanged: on its first day, whoever deletes it may publish it anew.
+  const isNew = last.ends_at > now + (feira_gratis_dias - 1) * DAY_MS;
+  const isThere = and(eq(listings.seller_sub, id), eq(listings.plan, 'free'), gt(listings.ends_at, now));
+  if (isNew && !countRowsWhere(listings, isThere)) return null;
+  const next = last.ends_at + feira_espera_dias * DAY_MS;
+  return next > now ? next : null;
 }

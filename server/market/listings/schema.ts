@@ -2,7 +2,7 @@ import { integer, sqliteTable } from 'drizzle-orm/sqlite-core';
 import { accountRef } from '../../accounts/schema';
 import { SchemaSql } from '../../core/triggers';
 
-/** Somebody's last free listing: who deletes it waits as long for the next one as who keeps it. */
+/** Somebody's last free listing: who deletes it after its first day waits as long for the next one as who keeps it. */
 export const freeListings = sqliteTable('free_listings', {
   seller_sub: accountRef().primaryKey(),
   /** When its time on the air is over. */

@@ -4,7 +4,7 @@ import type { MarketOrder } from '../../../client/market/seller/records';
 import { fmtPrice, salePrice } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { isListedFor, mayDealWith } from '../../accounts/blocks';
+import { isListedFor } from '../../accounts/blocks';
 import { registerDeal } from '../../accounts/deals';
 import { onLeaving } from '../../accounts/leaving';
 import { calledThen } from '../../accounts/people';
@@ -59,7 +59,7 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
   const isOpen = inArray(orders.status, OPEN_STATUSES);
   const denunciavel = sql`exists (select 1 from ${posts} where ${posts.listing_id} = ${orders.market_id})`.mapWith(Boolean);
   const rows = db
-    .select({ order: orders, listing: listings, encerrado: sql`not ${mayDealWith(me.id, otherSide)}`.mapWith(Boolean), denunciavel })
+    .select({ order: orders, listing: listings, encerrado: sql`not ${isListedFor(me.id, otherSide)}`.mapWith(Boolean), denunciavel })
     .from(orders)
     .leftJoin(listings, eq(listings.id, orders.market_id))
     .where(own)
