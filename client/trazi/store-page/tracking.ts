@@ -114,11 +114,11 @@ function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, d
 /** The store cannot be reached from here: it has the customer's number, unless it is gone. */
 const pixHelp = ({ status, central, lojaFora }: PedidoPublico) => {
   if (!central) return;
-  const question = status === 'cancelado' ? 'Já pagou o Pix?' : 'O pedido não chegou?';
+  const question = status === 'cancelado' ? 'Pagou o Pix e não recebeu?' : 'O pedido não chegou?';
   const whoCalls =
     status === 'cancelado'
-      ? 'O valor está com o comércio, que tem seu WhatsApp por um dia para devolver. Se ele não chamar, fale'
-      : 'O comércio tem seu WhatsApp por um dia para resolver com você. Se ele não chamar, fale';
+      ? 'O valor está com o comércio, que tem seu WhatsApp para devolver. Se ele não chamar, fale'
+      : 'O comércio tem seu WhatsApp para resolver com você. Se ele não chamar, fale';
   return html`
     <p>${question} ${lojaFora ? 'Fale' : whoCalls} <a class="link" href="${central}" target="_blank" rel="noopener">com a central</a>.</p>`;
 };
