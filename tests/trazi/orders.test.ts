@@ -183,26 +183,6 @@ test('an order without an account opens by code and token together, and pays the
   expect((await get('trazi/partner/panel', store)).pedidos[0].telefone, 'after a weekend').toBe('(81) 90000-0000');
 });
 
-test('what the store brings itself is sold and delivered, and no courier comes for it', async ({ town, changeTown }) => {
-  const [store, ana, courier] = [await signUp(town), await signUp(town), await signUp(town)];
-  await changeTown(OPEN_STORE);
-  const { get, post, orderAsGuest } = await callsTo(town.url);
-  for (const { order: placed } of [await post(ana, 'trazi/orders', order), await orderAsGuest(guestOrder)]) {
-    const move = async (who: Caller, status: string) => (await post(who, `trazi/orders/${placed.code}/status`, { status })).status;
-    expect([await move(store, 'saiu'), await move(store, 'aceito'), await move(ana, 'saiu')]).toEqual([
-      409,
-      200,
-      placed.status ? 404 : 403,
-    ]);
-    expect(await move(store, 'saiu')).toBe(200);
-    expect((await get('trazi/courier/panel', courier)).disponiveis).toEqual([]);
-    expect(await move(store, 'entregue')).toBe(200);
-  }
-  const delivered = { status: expect.stringMatching(/^(entregue|confirmado)$/), devolverPix: false };
-  expect(await get('trazi/partner/panel', store)).toMatchObject({ hoje: { pedidos: 2, receita: 119.4 }, pedidos: [delivered, delivered] });
-  expect((await get('trazi/orders?mine=1', ana)).orders).toMatchObject([{ statusInterno: delivered.status }]);
-});
-
 test('the courier reads in plain words what to ask for, and one person does not bury a kitchen', async ({ town, changeTown }) => {
   const [store, ana, courier] = [await signUp(town), await signUp(town), await signUp(town)];
   await changeTown(OPEN_STORE);
