@@ -15,7 +15,9 @@ test('three people talk in a voice room, each when it is their turn', async ({ s
     openVoiceCard(caio.page, grupo),
     openVoiceCard(helena.page, grupo),
   ]);
+  const waits = caio.page.waitForRequest(/voz\/poll.*espera=1/);
   for (const { page } of [marina, caio]) await press(page, 'Entrar na sala de voz');
+  await waits; // at the server, which answers as soon as somebody speaks: the first word would be lost
   const grantMicrophone = await holdPermission(helena.page); // the others connect while her prompt is still open
   await press(helena.page, 'Entrar na sala de voz');
   await caio.page.waitForFunction(() => window.mediaLog.connections.length === 2);
