@@ -53,7 +53,8 @@ async function iniciarGravacao() {
       'Este aparelho não consegue montar o arquivo (falta captura de canvas ou MediaRecorder). Use um celular mais novo ou um computador como diretor.',
     );
   }
-  if (!studio.conexoes.size && !studio.streamLocal) return avisar('Coloque uma câmera no palco antes de gravar.');
+  if (!studio.conexoes.size && !studio.streamLocal)
+    return avisar('Coloque uma câmera no palco antes de gravar: toque em "diretor" para abrir a sua.');
   // Made now if there is no sound yet: a microphone that opens later is then heard in the file.
   const audio = garantirAudio();
   await Promise.race([retomarAudio(), wait(SOUND_WAIT_MS)]);
