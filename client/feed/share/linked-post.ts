@@ -1,5 +1,6 @@
 import { $, must } from '../../shell/dom/query';
 import { wait } from '../../shell/dom/timing';
+import { element, html } from '../../shell/html';
 import { get, isMissing } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { state } from '../../shell/state';
@@ -23,9 +24,13 @@ const cardOf = (id: number) => $(`[data-post-id="${id}"]`, list);
  */
 export async function abrirPostDoLink(id: number, firstPage: Promise<unknown>, { signal, returning }: Route, isOld = false) {
   if (returning && cardOf(id)) return; // whoever comes back to this address wants their old place
+  const placeholder = element(html`<p class="loading">Carregando publicação…</p>`);
+  list.before(placeholder); // or one would take the feed's first post for it
+  signal.addEventListener('abort', () => placeholder.remove());
   if (isOld) await refreshPost(id, { signal, timeoutMs: WAIT_MS }).catch(() => {});
   await Promise.race([firstPage, wait(WAIT_MS)]);
   const card = cardOf(id) ?? (await fetchCard(id, signal));
+  placeholder.remove();
   if (!card || signal.aborted) return;
   $(`[data-emptied="${id}"]`, list)?.remove(); // its place far down the list
   if (!cardOf(id)) list.prepend(card);
