@@ -12,16 +12,13 @@ import { view } from './view';
 
 /** The browser's worker or its push service may never answer. */
 const PUSH_TIMEOUT_MS = 10_000;
-/** Long enough to read how the test ended, whatever is drawn meanwhile. */
-const MESSAGE_MS = 12_000;
 
-/** How the last tap in the card ended. */
-let message = { texto: '', erro: false, em: 0 };
-let shown: TraziMotorista | undefined;
-
+/** Says how the last tap in the card ended. To draw the whole card would bring another button, which could be tapped meanwhile. */
 function say(texto: string, erro = false) {
-  message = { texto, erro, em: Date.now() };
-  if (shown) montarAvisosMotorista(shown);
+  const line = must('#mot-avisos-msg', view);
+  line.textContent = texto;
+  line.hidden = !texto;
+  line.classList.toggle('danger', erro);
 }
 
 /** Makes this device take pushes. Call it within the tap: the browser asks for permission only there. */
@@ -79,7 +76,6 @@ const guiaBateriaAndroid = () =>
 function cartaoAvisos(panel: TraziMotorista) {
   const on = isOn(panel);
   const [title, hint] = stateOf(panel);
-  const { texto, erro, em } = message;
   return html`
     <div class="card-head">
       <div class="grow"><p class="meta">Avisos de corrida</p><h2>${title}</h2></div>
@@ -91,13 +87,12 @@ function cartaoAvisos(panel: TraziMotorista) {
       <button type="button" class="btn quiet" id="mot-avisos-testar" ${!on && html`disabled`}>Testar aviso</button>
       ${panel.avisos?.whatsapp && html`<a class="btn quiet" href="${panel.avisos.whatsapp}" target="_blank" rel="noopener">Falar no WhatsApp</a>`}
     </div>
-    ${Date.now() - em < MESSAGE_MS && html`<p class="notice ${erro ? 'danger' : ''}" id="mot-avisos-msg" role="status">${texto}</p>`}
+    <p class="notice" id="mot-avisos-msg" role="status" hidden></p>
     ${guiaBateriaAndroid()}`;
 }
 
 /** Draws whether rides reach this device: beside the work, or in the form of whoever registers. */
 export function montarAvisosMotorista(panel: TraziMotorista) {
-  shown = panel;
   const inForm = must('#mc-avisos', view);
   const inPanel = must('#mot-avisos', view);
   inForm.hidden = panel.cadastrado;
@@ -109,7 +104,6 @@ async function switchPush(on: boolean) {
   say('Abrindo permissão…');
   await (on ? ligarAvisos() : disablePush());
   say('');
-  message.em = 0;
   await driver.recarregar();
 }
 
