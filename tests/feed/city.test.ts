@@ -40,6 +40,7 @@ test('another city shows at once, wherever somebody is', async ({ someone }) => 
     '/grupos': 'groups',
     '/flash': 'flash',
     '/trazi': 'trazi/stores',
+    '/profissionais': 'profissionais',
   })) {
     await page.goto(address);
     const city = there;
@@ -47,7 +48,7 @@ test('another city shows at once, wherever somebody is', async ({ someone }) => 
     await expect(choice).toBeAttached();
     const asked = page.waitForRequest((request) => {
       const { pathname, searchParams } = new URL(request.url());
-      return pathname === `/api/${list}` && searchParams.get('city') === city;
+      return pathname === `/api/${list}` && [...searchParams.values()].includes(city);
     });
     await choice.evaluate((button: HTMLElement) => button.click()); // some views hide the menu
     await asked;
