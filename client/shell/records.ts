@@ -116,6 +116,13 @@ export interface DadosPush {
   senderName?: string;
 }
 
+/** Whose password a link changes, and where somebody writes to whom it has reached by mistake. */
+export interface LinkOwner {
+  name: string;
+  username: string;
+  contato: string;
+}
+
 /** An account that is signed in on this device. */
 export interface ContaConectada {
   sub: string;

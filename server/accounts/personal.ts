@@ -23,6 +23,9 @@ export const personalFields = {
   complemento: text(100, 'O complemento'),
 };
 
+/** Whoever has it may have mistyped their own. */
+const TAKEN = `É sua? Entre nela. Se não é, informe outro, ou escreva para ${settings.contactMail}.`;
+
 /** The same data as an account keeps it; `sub` is the account, once there is one. `campo` names the field that a refusal is about. */
 export function personalData(data: Fields<typeof personalFields>, sub?: string) {
   const { email, celular, nascimento, endereco, condominio, condominio_nome: nome, quadra, bloco, apto, complemento } = data;
@@ -37,7 +40,7 @@ export function personalData(data: Fields<typeof personalFields>, sub?: string) 
     throw new Refusal(409, 'Este e-mail é da equipe da Voralê. Informe outro.', { campo: 'email' });
   const phoneOwner = phone && (findByPhone(phone) ?? findByFormerContact(phone));
   if (phoneOwner && phoneOwner.id !== sub) {
-    throw new Refusal(409, 'Já existe uma conta com este celular. Entre com ela ou informe outro.', { campo: 'celular' });
+    throw new Refusal(409, `Já existe uma conta com este celular. ${TAKEN}`, { campo: 'celular' });
   }
   return {
     email,
@@ -57,7 +60,7 @@ export function requireFreeMail(email: string, sub?: string) {
   }
   const owner = findAccount(email) ?? findByFormerContact(email);
   if (owner && owner.id !== sub) {
-    throw new Refusal(409, 'Já existe uma conta com este e-mail. Entre com ela ou informe outro.', { campo: 'email' });
+    throw new Refusal(409, `Já existe uma conta com este e-mail. ${TAKEN}`, { campo: 'email' });
   }
 }
 

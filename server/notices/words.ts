@@ -1,6 +1,7 @@
 import { formatBrazilianDate, formatBrazilianDay, formatBrazilianTime } from '../../common/dates';
 import type { Point } from '../../common/geo';
 import { fmtPrice } from '../../common/money';
+import type { Account } from '../accounts/schema';
 import { neighbourhoodAt } from '../map/streets';
 
 declare const ownWords: unique symbol;
@@ -35,3 +36,6 @@ export const dateWords = (time: number) => formatBrazilianDate(time) as Words;
 
 /** "18/07, 19:05" */
 export const timeWords = (time: number) => formatBrazilianTime(time) as Words;
+
+/** Where an account's messages go. Only for its owner, who has typed it. */
+export const contactWords = ({ email, phone }: Pick<Account, 'email' | 'phone'>) => (email || phone) as Words;

@@ -27,7 +27,7 @@ test('whoever came through a provider is asked for the rest, and keeps what is t
 
   await fill('Celular com DDD', '+55 81 99999-0001');
   await button.click();
-  await expect(told).toHaveText('Já existe uma conta com este celular. Entre com ela ou informe outro.');
+  await expect(told).toContainText('Já existe uma conta com este celular. É sua? Entre nela.');
   await fill('Celular com DDD', '81 99999-0002');
   await fill('Cidade', 'Atlântida');
   await button.click();

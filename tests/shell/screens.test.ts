@@ -54,7 +54,19 @@ testScreens([
     root: '.signin',
     userText: false,
   },
-  { name: 'new password', as: null, at: '/redefinir?token=abc', root: 'main', userText: false },
+  {
+    name: 'new password',
+    as: null,
+    at: '/redefinir?token=abc',
+    async open(page) {
+      const owner = { name: 'Marina Lopes', username: 'marina', contato: 'contato@vorale.example' };
+      await page.route('**/api/auth/reset?*', (route) => route.fulfill({ json: owner }));
+      await page.reload();
+      await expect(page.getByLabel('Senha nova')).toBeVisible();
+    },
+    root: 'main',
+    userText: false,
+  },
   {
     name: 'connected accounts',
     at: '/feira',

@@ -170,8 +170,19 @@ test('a forgotten password is replaced through a link that works once', async ({
   expect(await (await ana.page.request.get('/api/session')).json(), 'where she was signed in before').toEqual({ user: null });
 
   await page.goto(link);
-  await save('outra senha');
   await expect(page.getByRole('status')).toContainText('Este link já foi usado ou passou do prazo.');
+  await expect(page.getByLabel('Senha nova')).toBeHidden();
+});
+
+test('whoever gets the link of somebody who has mistyped an address reads whose account it is', async ({ account, guest, town }) => {
+  const [ana, { page }] = [await account('Ana Maré'), await guest()];
+  const { email, username } = ana.user; // somebody else's, whom the sign-up sends here
+  await page.request.post('/api/auth/forgot', { data: { login: email } });
+  const mail = mailTo(email, town);
+  expect(mail).toContain(`a conta @${username}.\nNão é sua?`);
+  await page.goto(mail.match(/http\S+/)?.[0] as string);
+  await expect(page.getByLabel('Senha nova')).toBeVisible();
+  await expect(page.locator('form:visible')).toContainText(`A conta é de Ana Maré (@${username}). Não é você?`);
 });
 
 test('a new password set on the family’s tablet opens nobody else’s account', async ({ someone, account, town }) => {
