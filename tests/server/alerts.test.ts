@@ -63,7 +63,7 @@ test('whatever opens an account once more, or leads its money, customers, posts 
     isOpen.add(owner);
     expect(await newAlerts(owner, () => call(stranger, route, data)), route).toEqual([expect.stringMatching(told)]);
   }
-  expect(await alertsOf(other), 'whose number it is').toHaveLength(3);
+  expect(await alertsOf(other), 'whose number it is, once').toHaveLength(1);
   const writeOtherwise = () => call(ana, 'PUT /api/market/minha-loja', { contato: '+55 81 95555 0001' });
   expect(await newAlerts(ana, writeOtherwise)).toEqual([]);
 });
@@ -120,6 +120,7 @@ test('in quiet hours a phone rings for a sign-in, and not for what any stranger 
   const minute = (now[0] ?? 0) * 60 + (now[1] ?? 0);
   await call(ana, 'POST /api/avisos', { desligados: [], silencio_inicio: (minute + 1380) % 1440, silencio_fim: (minute + 60) % 1440 });
   await call(stranger, 'POST /api/auth/forgot', { login: ana.user.email });
+  expect((await alertsOf(ana))[0]?.text, 'she may have mistyped it').toContain(`O link foi para ${ana.user.email}. Não é seu?`);
   await call(stranger, 'POST /api/auth/login', { login: ana.user.email, senha: 'segredo123' });
   await expect.poll(() => device.received.map(({ body }) => body)).toEqual([expect.stringContaining('mais um aparelho')]);
   device.stop();

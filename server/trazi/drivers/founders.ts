@@ -235,7 +235,7 @@ export const founderRoutes = new Hono()
       if (!placesLeft()) throw new Refusal(409, 'As vagas do piloto acabaram.');
       const code = newCode((taken) => !!db.select().from(founders).where(eq(founders.code, taken)).get());
       const former = db.select().from(drivers).where(eq(drivers.account_sub, id)).get()?.pix_key;
-      if (pixChave && former !== pixChave) alertOwner(id, 'driverPixKey');
+      if (former && pixChave && former !== pixChave) alertOwner(id, 'driverPixKey');
       db.insert(founders).values({ account_sub: id, code, city: cidade, pix_key: pixChave }).run();
       admitFounder(id);
       return { ok: true };

@@ -154,7 +154,7 @@ export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, a
       ...{ ...sent, ...place, frete_cents: reaisToCents(frete ?? 0), eta_min, eta_max },
       ...{ pix_key, pix_name, photo: replacePhoto(me, staged, former?.photo) },
     };
-    if (former && former.pix_key !== pix_key) alertOwner(me.id, 'storePixKey');
+    if (former?.pix_key && former.pix_key !== pix_key) alertOwner(me.id, 'storePixKey');
     if (former) db.update(partnerStores).set(store).where(eq(partnerStores.id, former.id)).run();
     else
       db.insert(partnerStores)
