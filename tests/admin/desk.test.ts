@@ -17,7 +17,7 @@ test.use({ demo: true, settings: { DISPATCH_AFTER_S: '1' } });
 const read = async <T>(request: APIRequestContext, path: string): Promise<T> => (await request.get(path)).json();
 const openTab = async (page: Page, name: string) => {
   await page.goto('/admin');
-  await page.getByRole('tab', { name, exact: true }).click();
+  await page.getByRole('tab', { name: new RegExp(`^${name}`) }).click();
 };
 
 const JORGE = 'Jorge Cavalcanti';
@@ -139,6 +139,8 @@ test('a registration is decided on, and its partner reads the reason and what th
   const row = page.getByRole('article').filter({ hasText: 'Yumi Sato' });
   const buttons = () => row.getByRole('button').allTextContents();
   await expect(row).toContainText('Pendente');
+  const tab = page.getByRole('tab', { name: /^Trazi/ });
+  await expect(tab, 'how many wait').toHaveText('Trazi(3)');
   expect(await buttons()).toEqual(['Iniciar análise', 'Liberar painel', 'Pedir documento', 'Negar', 'Devu Vave']);
 
   await row.getByRole('button', { name: 'Negar' }).click();
@@ -149,6 +151,7 @@ test('a registration is decided on, and its partner reads the reason and what th
   await page.getByRole('dialog').getByRole('textbox').fill('Falta a foto da CNH');
   await page.getByRole('dialog').getByRole('button', { name: 'Solicitar' }).click();
   await expect(row).toContainText('Documento pendente');
+  await expect(tab).toHaveText('Trazi(2)');
   expect(await buttons()).toEqual(['Liberar painel', 'Negar', 'Devu Vave']);
   await yumi.page.goto('/motorista');
   await expect(yumi.page.getByText('Falta a foto da CNH')).toBeVisible();

@@ -81,7 +81,7 @@ testScreens([
     as: 'admin',
     at: '/admin',
     open: async (page) => {
-      await page.getByRole('tab', { name: 'Trazi', exact: true }).click();
+      await page.getByRole('tab', { name: /^Trazi/ }).click();
       await page.getByRole('button', { name: 'Devu Vave', exact: true }).first().click();
     },
   },

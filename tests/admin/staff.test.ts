@@ -210,7 +210,12 @@ test('nobody raises themselves or leaves the town without an administrator, and 
   }
   await page.getByRole('row', { name: 'Otávio Lins' }).getByRole('button', { name: 'Nova senha' }).click();
   await page.getByRole('button', { name: 'Salvar senha' }).click(); // without one it goes on asking
-  await page.getByRole('textbox', { name: 'Nova senha' }).fill(' nova com espaço ');
+  const password = page.getByRole('textbox', { name: 'Nova senha' });
+  await password.fill('gerente2026');
+  await page.getByRole('button', { name: 'Salvar senha' }).click();
+  await expect(page.getByRole('alert')).toContainText('fácil de adivinhar');
+  await expect(password).toHaveValue('gerente2026');
+  await password.fill(' nova com espaço ');
   await page.getByRole('button', { name: 'Salvar senha' }).click();
   await expect(page.getByRole('status')).toHaveText('Senha trocada.');
   expect((await call(manager, '/api/admin/eu')).status, 'signed out with the old password').toBe(401);

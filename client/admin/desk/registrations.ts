@@ -13,7 +13,7 @@ import { setNotice } from '../frame/forms';
 import { firstOf, mark, nothing, personName, type Tone, table } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
 import { pedirValor, toast } from '../frame/sheets';
-import { onLoad } from '../frame/tabs';
+import { atualizarTudo, onLoad } from '../frame/tabs';
 import { abrirPapoTrazi } from './chat';
 import type { BloqueioTrazi, CadastroTrazi, MotoristasTrazi, MotoristaTrazi } from './records';
 import { onReload } from './reload';
@@ -139,7 +139,7 @@ onAction('data-revisao', async (acao, { dataset: { code = '', seen: visto } }) =
     if (!isOutdated(error)) throw error;
     toast(errorText(error)); // a colleague was faster: the queue shows their decision
   }
-  await carregarTrazi();
+  await atualizarTudo().catch(() => {}); // the panel says so itself
 });
 
 /** Gives whether they could be read. */

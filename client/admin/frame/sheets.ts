@@ -16,13 +16,14 @@ function folhaAdmin(title: string, body: Markup): Promise<string | null> {
   const field = sheet.querySelector<HTMLInputElement>('.ask-text input');
   field?.focus();
   field?.select();
-  const answer = () => (field?.type === 'password' ? field.value : (field?.value.trim() ?? 'sim'));
-  return new Promise((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue === 'sim' ? answer() : null)));
+  return new Promise((resolve) =>
+    sheet.addEventListener('close', () => resolve(sheet.returnValue === 'sim' ? (field?.value.trim() ?? 'sim') : null)),
+  );
 }
 
 /**
  * Asks for one text; null when the sheet was dismissed. It may be empty, unless the attributes in `field` say otherwise: until it is as
- * they want it, the sheet stays. A password comes as it was typed.
+ * they want it, the sheet stays.
  */
 export const pedirValor = (title: string, value = '', desc = '', confirm = 'Confirmar', field = html`autocomplete="off"`) =>
   folhaAdmin(

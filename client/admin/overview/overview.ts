@@ -17,6 +17,7 @@ async function carregarResumo() {
   PRECOS = resumo.precos ?? {};
   redraw(must('#cards'), overviewCards(resumo));
   setCounter('reports', resumo.denuncias);
+  setCounter('trazi', resumo.cadastros);
   renderResumoPerfis();
 }
 

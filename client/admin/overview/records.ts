@@ -14,6 +14,8 @@ export interface Resumo {
   postsDemo: number;
   comentarios: number;
   denuncias: number;
+  /** Drivers, couriers and stores that wait for the central. */
+  cadastros: number;
   bloqueados: number;
   selos: number;
   selosDemo: number;

@@ -1,4 +1,4 @@
-import { gte, sql } from 'drizzle-orm';
+import { eq, gte, inArray, sql } from 'drizzle-orm';
 import type { Resumo } from '../../../client/admin/overview/records';
 import { brazilianDay, startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
@@ -11,6 +11,8 @@ import { ads, comments, posts } from '../../feed/schema';
 import { professionals } from '../../local/schema';
 import { getPrices } from '../../payments/prices';
 import { isIncome, payments } from '../../payments/schema';
+import { newFaces, registrations } from '../../trazi/registrations/schema';
+import { partnerStores } from '../../trazi/stores/schema';
 import { countPendingReports } from '../reports/pending';
 import { countToolUsers } from './tools';
 
@@ -39,6 +41,12 @@ const countVisits = (since: number) => ({
 const revenue = (since = 0) =>
   db.get<{ cents: number }>(sql`select total(amount_cents) as cents from ${payments} where ${isIncome} and paid_at >= ${since}`)?.cents ??
   0;
+
+/** What waits for the central in the tab "Trazi"; for a document that was asked for, somebody else does. */
+const countRegistrations = () =>
+  countRowsWhere(registrations, inArray(registrations.status, ['pendente', 'em_analise'])) +
+  countRowsWhere(newFaces) +
+  countRowsWhere(partnerStores, eq(partnerStores.renamed, true));
 
 let toolUsers: { countedAt: number; list: Resumo['usoPorPerfil'] } | undefined;
 
@@ -74,6 +82,7 @@ export function overviewFor(viewer: Account): Resumo {
     postsDemo: countRowsWhere(posts, sql`${posts.author_sub} in (select id from ${accounts} where demo)`),
     comentarios: countRowsWhere(comments),
     denuncias: countPendingReports(),
+    cadastros: countRegistrations(),
     bloqueados,
     selos,
     selosDemo,
