@@ -33,7 +33,7 @@ test('somebody opens a ticket from its link, saves it, and nobody else can', asy
 
   const other = await someone('Caio');
   await other.page.goto(`/ingresso/${code}`);
-  await expect(other.page.getByRole('article'), 'its link can be sold five times').toContainText('guardado em outra conta');
+  await expect(other.page.getByRole('article'), 'its link can be sold five times').toContainText('guardado em uma conta');
   await expect(other.page.getByText('Seu ingresso')).toBeHidden();
   expect((await other.context.request.post(`/api/tickets/${code}/claim`)).status()).toBe(409);
   await event.call(`${event.path}/cancel`, {});

@@ -108,7 +108,7 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
       ${
         isValid &&
         isElsewhere(ticket) &&
-        html`<p class="notice warning">⚠️ Este ingresso está guardado em outra conta, e só a primeira pessoa que chegar entra com ele. A conta é sua? Entre nela. Comprou de alguém? Peça a quem organiza que passe o ingresso para o seu @: ele ganha um código novo, só seu.</p>`
+        html`<p class="notice warning">⚠️ Este ingresso está guardado em uma conta. É a sua? Entre nela. Comprou de alguém? Peça a quem organiza um ingresso no seu @.</p>`
       }
       <div class="tk-event">
         <h2><bdi>${evento.title}</bdi></h2>
