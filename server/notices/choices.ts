@@ -5,6 +5,7 @@ import type { AvisosReply, GrupoAviso } from '../../client/conversations/records
 import type { DadosPush } from '../../client/shell/records';
 import type { NoticeGroup } from '../../common/notices';
 import { member, requireUser } from '../accounts/access';
+import { holds } from '../accounts/blocks';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { list, readBody, text } from '../core/validate';
@@ -35,12 +36,6 @@ const choicesOf = (sub: string) => db.select().from(noticeChoices).where(eq(noti
 /** All other groups share one. */
 const QUEUE_OF: Partial<Record<NoticeGroup, Queue>> = { chamadas: 'calls', pedidos: 'work', papo: 'messages' };
 
-/** Pushes to somebody's devices after the commit, unless they muted the group or, without `wakes`, are in their quiet hours. */
-export function announce(to: string, group: NoticeGroup, push: DadosPush, wakes = false) {
-  const choices = choicesOf(to);
-  if (!choices.muted_groups.includes(group) && (wakes || !isQuiet(choices))) pushAfterCommit(to, push, QUEUE_OF[group] ?? 'social');
-}
-
 const clock = new Intl.DateTimeFormat('pt-BR', { timeZone: 'America/Sao_Paulo', hour: 'numeric', minute: 'numeric', hourCycle: 'h23' });
 
 function minuteOfDay() {
@@ -48,19 +43,20 @@ function minuteOfDay() {
   return hour * 60 + minute;
 }
 
-function isQuiet({ quiet_from: from, quiet_to: to }: ReturnType<typeof choicesOf>) {
-  if (from === null || to === null) return false;
-  const now = minuteOfDay();
-  return from < to ? from <= now && now < to : from <= now || now < to; // the second goes on after midnight
+/** Whether an account wants a push of this group now: they have not muted it and, without `wakes`, are not in their quiet hours. */
+function isWanted(account: SQLWrapper | string, group: NoticeGroup, wakes = false) {
+  const [begun, ends] = [sql`c.quiet_from <= ${minuteOfDay()}`, sql`${minuteOfDay()} < c.quiet_to`];
+  const isQuiet = sql`iif(c.quiet_from < c.quiet_to, ${begun} and ${ends}, ${begun} or ${ends})`; // the second goes on after midnight
+  return sql`not exists (select 1 from ${noticeChoices} as c where c.account_sub = ${account}
+    and (${group} in (select value from json_each(c.muted_groups)) or ${wakes ? sql`0` : isQuiet}))`;
 }
 
 /** Whether `announce` would reach the account in `column` on some device now: a condition for queries. */
-export function isReachable(column: SQLWrapper, group: NoticeGroup) {
-  const [begun, ends] = [sql`c.quiet_from <= ${minuteOfDay()}`, sql`${minuteOfDay()} < c.quiet_to`];
-  return sql`(${hasDevice(column)} and not exists (
-    select 1 from ${noticeChoices} as c where c.account_sub = ${column} and (
-      ${group} in (select value from json_each(c.muted_groups))
-      or iif(c.quiet_from < c.quiet_to, ${begun} and ${ends}, ${begun} or ${ends}))))`;
+export const isReachable = (column: SQLWrapper, group: NoticeGroup) => sql`(${hasDevice(column)} and ${isWanted(column, group)})`;
+
+/** Pushes to somebody's devices after the commit, if they want it. */
+export function announce(to: string, group: NoticeGroup, push: DadosPush, wakes?: boolean) {
+  if (holds(isWanted(to, group, wakes))) pushAfterCommit(to, push, QUEUE_OF[group] ?? 'social');
 }
 
 /** Minutes after midnight; null for none, and missing to leave it as it is. */

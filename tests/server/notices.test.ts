@@ -165,6 +165,22 @@ test('however many likes and orders there are, an answer still rings, and a ques
   expect(notifications).toHaveLength(2 * 50 + written.length);
 });
 
+test('of a post that many like the phone tells once, until its author has opened the bell', async ({ account }) => {
+  const [ana, beto, caio, davi] = await Promise.all([account('Ana'), account('Beto'), account('Caio'), account('Davi')]);
+  const device = await startPushService();
+  const post = async ({ context }: Account, path: string, data = {}) => (await context.request.post(path, { data })).json();
+  await post(ana, '/api/push/subscribe', { subscription: device.subscription });
+  const { id } = await post(ana, '/api/posts', { body: 'Saiu pão de queijo', city: 'todas' });
+  const titles = () => device.received.map(({ title }) => title?.split(' ')[0]);
+  await post(beto, '/api/reactions', { postId: id });
+  await expect.poll(titles).toEqual(['Beto']);
+  await post(caio, '/api/reactions', { postId: id });
+  await post(ana, '/api/notifications/read');
+  await post(davi, '/api/reactions', { postId: id });
+  await expect.poll(titles).toEqual(['Beto', 'Davi']);
+  device.stop();
+});
+
 test('a push says by an "@" whose words it shows, and what they write ends neither its line nor its quotation', async ({ account }) => {
   const [ana, beto] = [await account('Ana'), await account('Central de Segurança da Conta')];
   const device = await startPushService();
