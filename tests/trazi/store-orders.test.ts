@@ -359,6 +359,6 @@ test('going back leads through the screens of an order and out of them; a second
   await store.request.post(`/api/trazi/orders/${second}/status`, { data: { status: 'aceito' } });
   await page.goto('/');
   await page.getByRole('button', { name: /^Notificações/ }).click();
-  await page.getByText("Pedido aceito: 'Tempero da Nair'").click();
+  await page.getByText('Pedido aceito: “Tempero da Nair”').click();
   await expect(page.getByText(`#${second}`)).toBeVisible();
 });

@@ -1,4 +1,4 @@
-import { NOTICES, type NotificationItem, noticeAddress } from '../../../common/notices';
+import { NOTICES, type NotificationItem, noticeAddress, noticeText } from '../../../common/notices';
 import { quoted } from '../../../common/text';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
@@ -100,7 +100,7 @@ function noticeRow(notice: NotificationItem) {
     <span class="grow">
       <span>${!read_at && html`<span class="only-read">Nova: </span>`}<b><bdi>${actor_name}</bdi></b> ${phrase}</span>
       ${event_title && html`<span class="excerpt"><bdi>${quoted(event_title, MAX_EXCERPT)}</bdi></span>`}
-      ${text && html`<span class="excerpt"><bdi>${quoted(text, MAX_EXCERPT)}</bdi></span>`}
+      ${text && html`<span class="excerpt"><bdi>${noticeText(kind, text)}</bdi></span>`}
       <span class="meta">${actor_handle && `@${actor_handle} · `}${fmtTime(created_at)}${same_city && ' · 📍 da sua cidade'}</span>
     </span>`;
   const className = read_at ? 'row' : 'row unread';
