@@ -11,7 +11,7 @@ import { sendMail } from './mail';
 import { formerContacts } from './schema';
 
 /** How long the owner has to notice that somebody else has been in the account, and has changed how it is reached. */
-export const FORMER_CONTACT_MS = 3 * DAY_MS;
+const FORMER_CONTACT_MS = 3 * DAY_MS;
 
 /** Each change sends a mail to wherever the account was reached before, which may be a stranger's mailbox. */
 const admitMailTo = rateLimiter(5, DAY_MS);

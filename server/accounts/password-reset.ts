@@ -23,7 +23,7 @@ import { hashPassword } from './passwords';
 import { newPassword } from './personal';
 import { resetLinks } from './schema';
 import { digest } from './sessions';
-import { endPublishing, publishersOf, setPassword } from './set-password';
+import { setPassword } from './set-password';
 
 /** Anybody can ask for them, and a hundred would bury what else is in the mailbox. */
 const MAX_OPEN_LINKS = 50;
@@ -72,6 +72,17 @@ Ele funciona uma vez, nos próximos ${settings.resetLinkTtlMs / MINUTE_MS} minut
 Se não foi você que pediu, é só ignorar esta mensagem: sua senha continua a mesma.`,
   );
 }
+
+/** What goes on publishing in somebody's name without a session, such as a connected feed. */
+interface Publisher {
+  /** By name. */
+  list: (sub: string) => string[];
+  end: (sub: string) => unknown;
+}
+
+const publishers: Publisher[] = [];
+
+export const publishesUnattended = (publisher: Publisher) => publishers.push(publisher);
 
 /** Who has just used a link, by its digest: that page may still end what publishes in their name. Lost on a restart. */
 const justReset = new Map<string, string>();
@@ -123,7 +134,7 @@ export const passwordResetRoutes = new Hono()
       const key = digest(token);
       justReset.set(key, account_sub);
       setTimeout(() => justReset.delete(key), END_PUBLISHING_MS).unref();
-      return { ok: true, contato, publicam: publishersOf(account_sub) };
+      return { ok: true, contato, publicam: publishers.flatMap(({ list }) => list(account_sub)) };
     });
   })
 
@@ -133,7 +144,7 @@ export const passwordResetRoutes = new Hono()
     return writeState(c, () => {
       const sub = justReset.get(digest(token));
       if (!sub) throw new Refusal(410, 'O prazo passou. Entre na conta e desligue em Transposição e em Configurações.');
-      endPublishing(sub);
+      for (const { end } of publishers) end(sub);
       return { ok: true };
     });
   });

@@ -13,23 +13,6 @@ import { resetLinks, staffMembers } from './schema';
 import { closeSessionsOf, currentSessionId } from './sessions';
 import { hasAdministrator, passwordsKnownTo, staffWho } from './staff';
 
-/** What goes on publishing in somebody's name without a session, such as a connected feed. */
-interface Publisher {
-  /** By name. */
-  list: (sub: string) => string[];
-  end: (sub: string) => unknown;
-}
-
-const publishers: Publisher[] = [];
-
-export const publishesUnattended = (publisher: Publisher) => publishers.push(publisher);
-
-export const publishersOf = (sub: string) => publishers.flatMap(({ list }) => list(sub));
-
-export function endPublishing(sub: string) {
-  for (const { end } of publishers) end(sub);
-}
-
 /** From now on only the new password opens the account, and nobody is signed in with the old one but, with `own`, who sets it there. */
 export function setPassword(sub: string, hash: string, { own, by }: { own?: Context; by?: string } = {}) {
   updateAccount(sub, { password: hash });

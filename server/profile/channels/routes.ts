@@ -3,7 +3,7 @@ import { and, count, desc, eq, inArray } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { DistConfig, DistFonte, DistPost } from '../../../client/profile/records';
 import { anybody, member, requireUser } from '../../accounts/access';
-import { publishesUnattended } from '../../accounts/set-password';
+import { publishesUnattended } from '../../accounts/password-reset';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';

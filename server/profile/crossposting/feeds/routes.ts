@@ -4,7 +4,7 @@ import { every } from 'hono/combine';
 import { MINUTE_MS } from '../../../../common/time';
 import { member, requireUser } from '../../../accounts/access';
 import { alertOwner } from '../../../accounts/alerts';
-import { publishesUnattended } from '../../../accounts/set-password';
+import { publishesUnattended } from '../../../accounts/password-reset';
 import { db } from '../../../core/db';
 import { Refusal, signalOf } from '../../../core/errors';
 import { settings } from '../../../core/settings';
