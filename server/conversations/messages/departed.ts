@@ -17,7 +17,7 @@ import { conversations, messages, type Participant, participants } from '../sche
 registerDeal({
   table: conversations,
   between: (one, other) => sql`
-    select d.created_at as began, d.deal_ended_at as ended, 1 as failed, null as one_then, null as other_then
+    select d.created_at as began, d.deal_ended_at as ended, null as one_then, null as other_then
     from ${participants} p join ${conversations} d on d.id = p.conversation_id
     where p.account_sub = ${one} and p.peer_sub = ${other} and d.deal_ended_at is not null`,
 });

@@ -21,9 +21,10 @@ const wasAccepted = or(eq(proposals.status, 'aceita'), isNotNull(proposals.conve
 registerDeal({
   table: proposals,
   between: (customer, professional) => sql`
-    select d.created_at as began, d.created_at + ${WORK_MS} as ended, 0 as failed, null as one_then, d.pro_then as other_then
+    select d.created_at as began, d.created_at + ${WORK_MS} as ended, null as one_then, d.pro_then as other_then
     from ${serviceRequests} r cross join ${proposals} d on d.request_id = r.id
     where r.author_sub = ${customer} and d.pro_sub = ${professional} and (d.status = 'aceita' or d.conversation_id is not null)`,
+  writableMs: 0,
 });
 
 /** By request, what professionals offer: the accepted one first, then as they came. */

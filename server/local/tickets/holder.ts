@@ -31,7 +31,7 @@ const TICKET_PATH = '/ingresso/';
 registerDeal({
   table: tickets,
   between: (holder, organizer) => sql`
-    select d.issued_at as began, ${endOfEvent(sql`e`)} as ended, 1 as failed, null as one_then, e.organizer_then as other_then
+    select d.issued_at as began, ${endOfEvent(sql`e`)} as ended, null as one_then, e.organizer_then as other_then
     from ${tickets} d join ${events} e on e.id = d.event_id where d.holder_sub = ${holder} and +e.author_sub = ${organizer}`,
 });
 
@@ -42,7 +42,7 @@ const linkAt = sql.raw(`instr(m.body, '${TICKET_PATH}')`);
 registerDeal({
   table: tickets,
   between: (buyer, organizer) => sql`
-    select m.created_at as began, ${endOfEvent(sql`e`)} as ended, 1 as failed, null as one_then, e.organizer_then as other_then
+    select m.created_at as began, ${endOfEvent(sql`e`)} as ended, null as one_then, e.organizer_then as other_then
     from ${participants} p
     join ${messages} m indexed by messages_tickets on m.conversation_id = p.conversation_id and m.sender_sub = p.peer_sub and ${linkAt}
     join ${tickets} d on d.code = substr(m.body, ${linkAt} + ${TICKET_PATH.length}, ${TICKET_CODE_LENGTH})

@@ -32,16 +32,13 @@ import { service } from './services';
 
 const OFF_AIR = words`Vídeo fora do ar`;
 
-/** Whoever declines may have been paid ahead: the other side can ask for it for some days. */
-const isLongFailed = sql`d.status in ${FAILED} and d.updated_at < unixepoch() * 1000 - ${COMPLAINT_MS}`;
-
 registerDeal({
   table: hires,
   between: (client, creator) => sql`
-    select d.created_at as began, iif(d.status in ${RUNNING}, null, d.updated_at) as ended, ${isLongFailed} as failed,
+    select d.created_at as began, iif(d.status in ${RUNNING}, null, d.updated_at) as ended,
       d.client_then as one_then, d.creator_then as other_then
     from ${hires} d where d.client_sub = ${client} and +d.creator_sub = ${creator}`,
-  writableMs: Number.MAX_SAFE_INTEGER,
+  writableMs: COMPLAINT_MS, // whoever declines may have been paid ahead
 });
 
 type Side = 'creator' | 'client';

@@ -35,7 +35,7 @@ export const COMPLAINT_MS = 7 * DAY_MS;
 registerDeal({
   table: orders,
   between: (buyer, seller) => sql`
-    select d.created_at as began, iif(d.status in ${OPEN_STATUSES}, null, d.updated_at) as ended, 0 as failed,
+    select d.created_at as began, iif(d.status in ${OPEN_STATUSES}, null, d.updated_at) as ended,
       d.buyer_then as one_then, d.seller_then as other_then
     from ${orders} d where d.buyer_sub = ${buyer} and +d.seller_sub = ${seller}`,
   writableMs: COMPLAINT_MS,

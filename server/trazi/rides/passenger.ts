@@ -102,7 +102,7 @@ const reason = { motivo: text(200, 'O motivo') };
 registerDeal({
   table: rides,
   between: (passenger, driver) => sql`
-    select d.created_at as began, d.ended_at as ended, 0 as failed, null as one_then, d.driver_then as other_then
+    select d.created_at as began, d.ended_at as ended, null as one_then, d.driver_then as other_then
     from ${rides} d where d.client_sub = ${passenger} and +d.driver_sub = ${driver}`,
   writableMs: WRITABLE_MS,
   callable: true,
