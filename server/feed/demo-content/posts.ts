@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -79,7 +80,7 @@ function publicationTimes(count: number) {
   let time = Date.now() - 2 * MINUTE_MS;
   return Array.from({ length: count }, (_, i) => {
     time -= span * (((i + 1) / count) ** 1.7 - (i / count) ** 1.7);
-    if (Date.now() - time > 3 * HOUR_MS && new Date(time).getHours() < 5) time -= 5 * HOUR_MS;
+    if (Date.now() - time > 3 * HOUR_MS && time - startOfBrazilianDay(time) < 5 * HOUR_MS) time -= 5 * HOUR_MS;
     return Math.round(time - MINUTE_MS * chance(i));
   });
 }

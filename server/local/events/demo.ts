@@ -1,3 +1,4 @@
+import { startOfBrazilianDay } from '../../../common/dates';
 import { HOUR_MS } from '../../../common/time';
 import { db } from '../../core/db';
 import { person, type town } from '../../demo/people';
@@ -26,7 +27,7 @@ export function fillEvents() {
   }
 }
 
-const now = new Date().getHours();
+const now = Math.floor((Date.now() - startOfBrazilianDay(Date.now())) / HOUR_MS);
 
 const occasions: [by: keyof typeof town, occasion: ReturnType<typeof event>, came: (keyof typeof town)[]][] = [
   [

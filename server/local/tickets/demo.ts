@@ -1,5 +1,6 @@
 import { and, eq } from 'drizzle-orm';
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { startOfBrazilianDay } from '../../../common/dates';
+import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { db } from '../../core/db';
 import { person, type town } from '../../demo/people';
 import { chance } from '../../demo/scenes/brushes';
@@ -25,7 +26,7 @@ export function fillTickets() {
     .values(['Biu', 'Neide'].map((name) => ({ event_id, name })))
     .run();
 
-  const preview = new Date(Date.now() - DAY_MS).setHours(19, 0, 0, 0);
+  const preview = startOfBrazilianDay(Date.now()) - 5 * HOUR_MS;
   for (const [i, [buyer_name, operator, seats = 1]] of supporters.entries()) {
     const read_at = Math.round(preview + i * 11 * MINUTE_MS + chance(i) * 5 * MINUTE_MS);
     const ticket = {

@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm';
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { startOfBrazilianDay } from '../../../common/dates';
+import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { newCode } from '../../core/codes';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
@@ -40,7 +41,7 @@ export function fillOrders() {
       })
       .run();
   }
-  const tomorrowAtNoon = new Date(Date.now() + DAY_MS).setHours(12, 30, 0, 0);
+  const tomorrowAtNoon = startOfBrazilianDay(Date.now()) + 36.5 * HOUR_MS;
   db.insert(deliveries)
     .values({
       ...orderRow('caio', 'loja', 'Rua da Aurora, 140', [1, 2]),

@@ -1,3 +1,5 @@
+import { startOfBrazilianDay } from '../../../../common/dates';
+import { DAY_MS, HOUR_MS } from '../../../../common/time';
 import type { Clip } from '../../../demo/clips';
 import type { town } from '../../../demo/people';
 import type { Drawing } from '../../../demo/scenes/brushes';
@@ -54,9 +56,8 @@ export const professional = (name: string, title: string, tags: string, category
   servicesTags: tags.split(', '),
 });
 
-/** Something that begins in some days, at a full hour. */
-export const event = (title: string, place: string, days: number, hour: number, more: Partial<EventRow> = {}): Occasion => {
-  const start = new Date();
-  start.setDate(start.getDate() + days);
-  return { title, place, kind: 'cultura', starts_at: start.setHours(hour, 0, 0, 0), ...more };
-};
+/** Something that begins in some days, at a full hour in Brazil. */
+export const event = (title: string, place: string, days: number, hour: number, more: Partial<EventRow> = {}): Occasion => ({
+  ...{ title, place, kind: 'cultura', starts_at: startOfBrazilianDay(Date.now()) + days * DAY_MS + hour * HOUR_MS },
+  ...more,
+});
