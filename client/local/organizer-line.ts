@@ -5,6 +5,8 @@ export interface EventOrganizer {
   name: string;
   /** They and the viewer no longer meet, and have had a deal: what is left of them is where they can be rated and reported. */
   closed?: boolean;
+  /** Suspended: they may be back before the event. */
+  away?: boolean;
 }
 
 /** Whose event it is, under all that they have written on a page of ours. */

@@ -1,12 +1,17 @@
-import { asc, eq, lte } from 'drizzle-orm';
+import { and, asc, eq, lt, lte } from 'drizzle-orm';
 import { HOUR_MS } from '../../common/time';
 import { db } from '../core/db';
+import { settings } from '../core/settings';
 import { transaction } from '../core/write';
+import { type Words, words } from '../notices/words';
 import { getAccount, updateAccount } from './accounts';
-import { type Account, suspensions } from './schema';
+import { type Account, accounts, suspensions } from './schema';
 
 /** Gone for good, or kept out by the staff. */
 export type WayOut = 'deleted' | 'suspended';
+
+/** What the other side reads of it, after "A conta de quem vendeu". */
+export const absence: Record<WayOut, Words> = { deleted: words`não está mais na Voralê`, suspended: words`não está na Voralê agora` };
 
 export type FollowUp = () => unknown;
 
@@ -17,10 +22,14 @@ const settlements: Settlement[] = [];
 /**
  * For what others have under way with somebody who goes: it ends, is handed on or goes on without them, and everybody concerned is
  * told by `notify`, for which the network speaks. `settle` runs when an account is deleted, while the account is still whole, and
- * ten minutes after a suspension, unless it was taken back. So a mistaken suspension leaves everything as it was. Rows that
- * reference a deleted account go by their foreign keys; a function that `settle` returns runs after that.
+ * ten minutes after a suspension, unless it was taken back. So a mistaken suspension leaves everything as it was. One that the staff
+ * take back after days ends only what somebody waits for: the rest stands, and the others may end it. Rows that reference a deleted
+ * account go by their foreign keys; a function that `settle` returns runs after that.
  */
 export const onLeaving = (settle: Settlement) => settlements.push(settle);
+
+/** The condition for whoever is suspended, and not by a mistake of some minutes. Their events stand: jobs tell in time who is expected there. */
+export const isAway = () => and(accounts.blocked, lt(accounts.blocked_at, Date.now() - settings.suspensionGraceMs));
 
 /** Ends what somebody has under way with others. The follow-ups are for when the account is gone. */
 export function settleLeaving(leaving: Account, way: WayOut) {

@@ -42,7 +42,7 @@ function suspend(sub: string, reason: string) {
       .run();
 }
 
-/** Lets somebody back in: what they had under way with others goes on, if no more than some minutes have passed. */
+/** Lets somebody back in: what they had under way with others goes on, unless somebody could not wait (`onLeaving`). */
 export function endSuspension(me: Account, sub: string) {
   requireRankOver(me, sub);
   requirePace(me, 'readmit');

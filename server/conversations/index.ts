@@ -10,7 +10,7 @@ import { outlivedDeals } from './messages/departed';
 import { messageRoutes } from './messages/messages';
 import { deleteUnsentFiles, destroyUnconfirmedFiles, viewOnceRoutes } from './messages/view-once';
 import { groupListRoutes, recountWeekMessages } from './rooms/lists';
-import { meetupRoutes } from './rooms/meetups';
+import { meetupRoutes, warnExpected } from './rooms/meetups';
 import { groupMemberRoutes } from './rooms/members';
 import { groupMessageRoutes } from './rooms/messages';
 import { groupPageRoutes } from './rooms/page';
@@ -29,6 +29,7 @@ export const conversationsFeature: Feature = {
     { everyMs: HOUR_MS, run: recountWeekMessages },
     { everyMs: MINUTE_MS, run: destroyUnconfirmedFiles },
     { everyMs: MINUTE_MS, run: dropAbsentPeople },
+    { everyMs: MINUTE_MS, run: warnExpected },
     { everyMs: 1000, run: settleOpenCalls },
     { everyMs: 1000, run: settleVoiceRooms },
   ],

@@ -1,3 +1,5 @@
+import type { TicketPage } from '../../client/local/tickets/records';
+import type { NotificationItem } from '../../common/notices';
 import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { hire } from '../support/staff';
@@ -57,19 +59,56 @@ test('an event, an ad and a creator leave with the post that the staff remove, a
   ]);
 });
 
-for (const [how, leave] of [
-  ['is suspended', (ana: Account, staff: Account) => staff.context.request.post(`/api/admin/users/${ana.user.sub}/block`, { data: {} })],
-  ['deletes their account', (ana: Account) => ana.context.request.delete('/api/account')],
-] as const)
-  test(`ticket holders hear of it when an organiser ${how}`, async ({ account, changeTown }) => {
-    const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
-    await changeTown(`${hire(`id = '${staff.user.sub}'`)} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
-    const [coming, past] = [await organise(ana), await organise(ana, { title: 'Baile de ontem' })];
-    const [[code], [old]] = [await coming.issue(), await past.issue()];
-    for (const one of [code, old]) await beto.context.request.post(`/api/tickets/${one}/claim`);
-    await changeTown(`UPDATE events SET starts_at = ${Date.now() - DAY_MS} WHERE id = ${past.id}`);
-    expect((await leave(ana, staff)).ok()).toBe(true);
-    await expect.poll(() => notices(beto)).toEqual([code, old, code]); // the way back to each stays, too
-    expect((await read(beto, `/api/tickets/${code}`)).evento.cancelled).toBe(true);
-    expect((await read(beto, `/api/tickets/${old}`)).evento.cancelled).toBe(false);
-  });
+test('ticket holders hear of it when an organiser deletes their account', async ({ account, changeTown }) => {
+  const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
+  await changeTown(`UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
+  const [coming, past] = [await organise(ana), await organise(ana, { title: 'Baile de ontem' })];
+  const [[code], [old]] = [await coming.issue(), await past.issue()];
+  for (const one of [code, old]) await beto.context.request.post(`/api/tickets/${one}/claim`);
+  await changeTown(`UPDATE events SET starts_at = ${Date.now() - DAY_MS} WHERE id = ${past.id}`);
+  expect((await ana.context.request.delete('/api/account')).ok()).toBe(true);
+  await expect.poll(() => notices(beto)).toEqual([code, old, code]); // the way back to each stays, too
+  expect((await read(beto, `/api/tickets/${code}`)).evento.cancelled).toBe(true);
+  expect((await read(beto, `/api/tickets/${old}`)).evento.cancelled).toBe(false);
+});
+
+test('an organiser who was suspended by mistake finds every event and ticket as it was; holders are told in time, once', async ({
+  account,
+  changeTown,
+}) => {
+  const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
+  await changeTown(`${hire(`id = '${staff.user.sub}'`)} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
+  const [tonight, ball, pass] = [
+    await organise(ana),
+    await organise(ana, { title: 'Baile', startsAt: Date.now() + 9 * DAY_MS }),
+    await organise(ana, { title: 'Passe', startsAt: 0 }),
+  ];
+  const codes = [...(await tonight.issue({ count: 2 })), ...(await ball.issue()), ...(await pass.issue())];
+  for (const code of codes) await beto.context.request.post(`/api/tickets/${code}/claim`);
+  const block = (action: 'block' | 'unblock') => staff.context.request.post(`/api/admin/users/${ana.user.sub}/${action}`, { data: {} });
+  const bell = async () =>
+    (await read(beto, '/api/notifications')).notifications.map(
+      ({ kind, actor_name, event_title }: NotificationItem) => `${actor_name} ${kind} ${event_title}`,
+    );
+  const saved = ['Baile no Pátio', 'Baile no Pátio', 'Baile', 'Passe'].map((title) => `Ana ticket_kept ${title}`).sort();
+  expect((await bell()).sort()).toEqual(saved);
+
+  await block('block');
+  expect(await bell(), 'the way back to each ticket, at once').toHaveLength(4);
+  const unsure = async () => (await bell()).filter((notice: string) => notice.includes('event_unsure')).length;
+  for (const _again of [1, 2]) {
+    await changeTown('SELECT 1'); // jobs run at the start
+    expect(await unsure(), 'tonight alone').toBe(1);
+  }
+  const ticket = async (code = '') => (await read(beto, `/api/tickets/${code}`)) as TicketPage;
+  expect(await ticket(codes[0])).toMatchObject({ evento: { cancelled: false }, organizador: { away: true } });
+  const enter = { data: { doorKey: tonight.doorKey, scanId: 'one' } };
+  expect((await beto.context.request.post(`/api/tickets/${codes[0]}/redeem`, enter)).status(), 'at the door').toBe(200);
+  await changeTown(`UPDATE accounts SET blocked_at = blocked_at - ${8 * DAY_MS} WHERE blocked`);
+  await expect.poll(unsure, 'a bank takes a Pix back for some months only').toBe(2);
+
+  await block('unblock');
+  for (const code of codes.slice(1))
+    expect(await ticket(code)).toMatchObject({ ticket: { status: 'issued' }, evento: { cancelled: false }, organizador: { away: false } });
+  expect((await bell()).filter((notice: string) => notice.includes('ticket_kept')).sort()).toEqual(saved);
+});

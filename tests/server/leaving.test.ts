@@ -61,7 +61,7 @@ for (const [how, leave] of [
     const group = await call(ana, '/api/groups', { name: 'Vizinhos', tipo: 'privada', city: 'recife-pe', voz: true });
     await call(ana, `/api/groups/${group.id}/convidar`, { ident: beto.user.username });
     await call(beto, `/api/groups/${group.id}/join`);
-    const meetup = await call(ana, `/api/groups/${group.id}/events`, { title: 'Churrasco', startsAt: Date.now() + DAY_MS });
+    const meetup = await call(ana, `/api/groups/${group.id}/events`, { title: 'Churrasco', startsAt: Date.now() + 9 * DAY_MS });
     await call(beto, `/api/groups/events/${meetup.id}/rsvp`, { answer: 'vou' });
 
     for (const who of [ana, beto]) await call(who, '/api/notifications/read');
@@ -72,23 +72,27 @@ for (const [how, leave] of [
       const unread = notifications.filter(({ read_at }: { read_at: number | null }) => !read_at);
       return unread.map(({ text }: { text: string }) => text.replace(/\d\d\/\d\d(, \d\d:\d\d)?/, 'DIA')).sort();
     };
+    const mayReturn = how === 'is suspended';
+    const gone = mayReturn ? 'não está na Voralê agora' : 'não está mais na Voralê';
+    const unsent = mayReturn ? 'Espere, ou cancele' : 'Pedido cancelado';
     await expect
       .poll(() => news())
-      .toEqual([
-        '', // the group is theirs now
-        'Confirme se chegou, ou cancele: DIA, R$\u00a0400,00. A conta de quem vendeu não está mais na Voralê',
-        'Contratação cancelada: pedido de DIA. A conta de quem faria o vídeo não está mais na Voralê',
-        'DIA', // the meetup
-        'O profissional que você escolheu não está mais na Voralê. Seu pedido de DIA está aberto de novo',
-        'Pedido cancelado: DIA, R$\u00a0100,00. A conta de quem comprou não está mais na Voralê',
-        'Pedido cancelado: DIA, R$\u00a0300,00. A conta de quem vendeu não está mais na Voralê',
-        'Pedido concluído: DIA, R$\u00a0200,00. A conta de quem comprou não está mais na Voralê',
-        'Vaga encerrada: publicada em DIA, R$\u00a090,00 por vídeo',
-      ]);
+      .toEqual(
+        [
+          '', // the group is theirs now
+          `Confirme se chegou, ou cancele: DIA, R$\u00a0400,00. A conta de quem vendeu ${gone}`,
+          `Contratação cancelada: pedido de DIA. A conta de quem faria o vídeo ${gone}`,
+          `O profissional que você escolheu ${gone}. Seu pedido de DIA está aberto de novo`,
+          `${unsent}: DIA, R$\u00a0100,00. A conta de quem comprou ${gone}`,
+          `${unsent}: DIA, R$\u00a0300,00. A conta de quem vendeu ${gone}`,
+          `Pedido concluído: DIA, R$\u00a0200,00. A conta de quem comprou ${gone}`,
+          ...(mayReturn ? [] : ['DIA', 'Vaga encerrada: publicada em DIA, R$\u00a090,00 por vídeo']), // the meetup, and hers
+        ].sort(),
+      );
 
     const { anuncios } = await read(beto, '/api/market/minha-loja');
     expect(anuncios.map(({ title, stock }: { title: string; stock: number }) => [title, stock]).sort()).toEqual([
-      ['Câmera', 1],
+      ['Câmera', mayReturn ? 0 : 1],
       ['Lente', 0],
     ]);
     expect(await read(beto, `${creators}/me`)).toMatchObject({
@@ -101,18 +105,23 @@ for (const [how, leave] of [
     const voice = { tipo: 'sala', grupo: group.id, alvo: beto.user.sub, permitir: true };
     for (const acao of ['entrar', 'liberar']) await call(beto, '/api/voz/sinal', { ...voice, acao });
 
-    if (how !== 'is suspended') return;
+    if (!mayReturn) return;
     await call(staff, `/api/admin/users/${ana.user.sub}/unblock`);
     await call(ana, '/api/auth/login', { login: ana.user.username, senha: 'segredo123' });
     expect(await news(ana), 'once they are let back in').toEqual([
       'Contratação cancelada: pedido de DIA',
-      'DIA',
       'O pedido de DIA voltou a receber propostas',
-      'Pedido cancelado: DIA, R$\u00a0100,00',
-      'Pedido cancelado: DIA, R$\u00a0300,00',
       'Pedido concluído: DIA, R$\u00a0200,00',
       'Sua conta não está mais bloqueada',
-      'Vaga encerrada: publicada em DIA, R$\u00a090,00 por vídeo',
+    ]);
+    expect((await read(beto, `/api/groups/${group.id}/events`)).events).toMatchObject([{ title: 'Churrasco', going: 1 }]);
+    expect((await read(ana, `${creators}/me`)).vagas).toMatchObject([{ status: 'aberta' }]);
+    const { vendas, compras } = await read(ana, '/api/market/minha-loja');
+    expect([...vendas, ...compras].map(({ title, status }) => `${title} ${status}`).sort()).toEqual([
+      'Cadeira confirmado',
+      'Câmera pendente',
+      'Lente entregue',
+      'Mesa pendente',
     ]);
   });
 

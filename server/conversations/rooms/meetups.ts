@@ -1,11 +1,11 @@
-import { and, asc, desc, eq, gte, inArray, lt, ne, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, asc, between, desc, eq, gte, inArray, lt, ne, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { Encontro } from '../../../client/conversations/records';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { holds, mayDealWith } from '../../accounts/blocks';
-import { onLeaving } from '../../accounts/leaving';
+import { isAway, onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -21,7 +21,7 @@ import { groupOr404, mayModerate, moderatedGroup, roleIn } from './groups';
 
 const MAX_LEAD_TIME_MS = 10 * 365 * DAY_MS;
 /** Of those to come, and of those that are over. */
-const MAX_LISTED_MEETUPS = 50;
+const MAX_LISTED_MEETUPS = 200;
 
 function requirePrivateMember(me: Account, groupId: number) {
   if (groupOr404(groupId).tipo !== 'privada' || !roleIn(groupId, me.id)) throw new Refusal(403, 'Os encontros são de quem está no grupo.');
@@ -81,8 +81,22 @@ export function callOffMeetups(condition: SQL | undefined, by?: Account) {
   }
 }
 
-// Nobody else knows what was planned. Whoever called it is told, too, for when they are let back in.
-onLeaving(({ id }) => callOffMeetups(eq(meetups.creator_sub, id)));
+// Nobody else knows what was planned.
+onLeaving(({ id }, way) => way === 'deleted' && callOffMeetups(eq(meetups.creator_sub, id)));
+
+/** A job: those who are expected at a meetup of somebody suspended hear of it on the day before. */
+export function warnExpected() {
+  const now = Date.now();
+  const expected = db
+    .select({ sub: meetupAnswers.account_sub, group_id: meetups.group_id, starts_at: meetups.starts_at })
+    .from(accounts)
+    .innerJoin(meetups, eq(meetups.creator_sub, accounts.id))
+    .innerJoin(meetupAnswers, eq(meetupAnswers.meetup_id, meetups.id))
+    .where(and(isAway(), between(meetups.starts_at, now, now + DAY_MS), ne(meetupAnswers.answer, 'nao')))
+    .all();
+  for (const { sub, group_id, starts_at } of expected)
+    notify(sub, 'event_unsure', NETWORK, { entity: 'group', entity_id: group_id, text: timeWords(starts_at), once: true });
+}
 
 export const meetupRoutes = new Hono()
   /** The next one first; after those to come, the past ones. */

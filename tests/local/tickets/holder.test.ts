@@ -70,7 +70,7 @@ test('a ticket that goes to somebody else opens the door for them alone; who had
   expect(await enter(notice?.text)).toBe(200);
 });
 
-test('a saved ticket is found again also after a block', async ({ account, changeTown }) => {
+test('a saved ticket is found again also after a block, and leads to nobody’s new name', async ({ account, changeTown, guest }) => {
   const [ana, beto, network] = [await account('Ana'), await account('Beto'), await account('Voz da cidade')];
   await changeTown(`UPDATE accounts SET official = 1 WHERE id = '${network.user.sub}'`);
   const [code] = await (await organise(ana)).issue();
@@ -78,6 +78,9 @@ test('a saved ticket is found again also after a block', async ({ account, chang
   await ana.context.request.post(`/api/users/${beto.user.sub}/block`);
   const { notifications } = await (await beto.context.request.get('/api/notifications')).json();
   expect(notifications).toMatchObject([{ kind: 'ticket_kept', text: code, actor_sub: network.user.sub, event_title: null }]);
+  expect((await ana.context.request.post('/api/profile', { data: { name: 'Nova', username: 'novapessoa' } })).ok()).toBe(true);
+  for (const { context } of [beto, await guest()])
+    expect(await (await context.request.get(`/api/tickets/${code}`)).text()).toMatch(/^(?!.*novapessoa).*"name":"Ana /);
 });
 
 test('a ticket stands in the bell until its party is over, whatever else comes in', async ({ account, changeTown }) => {

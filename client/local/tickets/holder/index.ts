@@ -105,6 +105,7 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
         <span class="tk-status ${classe}">${isValid && isElsewhere(ticket) ? 'Em outra conta' : rotulo}</span>
       </header>
       ${evento.cancelled && html`<p class="notice danger">🚫 Este evento foi cancelado. O ingresso não vale mais.</p>`}
+      ${isValid && organizador?.away && html`<p class="notice warning">⚠️ Quem organiza não está na Voralê agora. Confirme o evento antes de ir.</p>`}
       ${
         isValid &&
         isElsewhere(ticket) &&
