@@ -4,6 +4,7 @@ import type { DadosPush } from '../../client/shell/records';
 import {
   isBinding,
   NOTICES,
+  type NoticeGroup,
   type NoticeKind,
   type NoticeSort,
   type NotificationItem,
@@ -162,6 +163,8 @@ export const signedBy = ({ name, username, official, picture }: Account): DadosP
   icon: picture ?? undefined,
 });
 
+const ABOUT_MONEY: NoticeGroup[] = ['pedidos', 'feira', 'vezoruvaveru'];
+
 function pushNotice(notice: Notice, actor: Account, { tag, unreadTotal }: DadosPush = {}, wakes?: boolean) {
   const { recipient_sub: to, kind, entity, entity_id, text, created_at } = notice;
   const { phrase, group } = NOTICES[kind];
@@ -170,8 +173,11 @@ function pushNotice(notice: Notice, actor: Account, { tag, unreadTotal }: DadosP
     const body = excerpt(text, EXCERPT_LENGTH); // a line of its own would look like somebody else's
     return announce(to, group, { ...about, dm: true, convId: entity_id, senderSub: actor.id, body, unreadTotal });
   }
-  const body = [phrase, noticeText(kind, text)].filter(Boolean).join(': ');
-  return announce(to, group, { ...about, tag: tag ?? `${kind}-${entity_id ?? actor.id}`, body }, wakes);
+  const said = noticeText(kind, text);
+  // "Pix recebido" may be somebody's name: where money is due, what has happened is the title, and who did it stands below.
+  const isTitle = ABOUT_MONEY.includes(group) && !actor.official && said && !said.startsWith('“');
+  const texts = isTitle ? { title: said, body: `${about.title} ${phrase}` } : { body: [phrase, said].filter(Boolean).join(': ') };
+  return announce(to, group, { ...about, tag: tag ?? `${kind}-${entity_id ?? actor.id}`, ...texts }, wakes);
 }
 
 /** The condition of every list of notices. */

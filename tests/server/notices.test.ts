@@ -195,3 +195,17 @@ test('a push says by an "@" whose words it shows, and what they write ends neith
   expect([...titles], 'whole on a locked phone').toEqual([`Central de Segurança da… (@${beto.user.username})`]);
   device.stop();
 });
+
+test('where money is due, a push has it as its title, and who "Pix recebido" is below', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Pix recebido ✅ R$ 30')];
+  const device = await startPushService();
+  const post = async ({ context }: Account, path: string, data = {}) => (await context.request.post(path, { data })).json();
+  await post(ana, '/api/push/subscribe', { subscription: device.subscription });
+  const { id } = await post(ana, '/api/market', { title: 'Camisa” paga', body: 'Nova', category: 'Outros', price: 30 });
+  await post(beto, `/api/market/${id}/comprar`);
+  await expect.poll(() => device.received).toHaveLength(1);
+  const [{ title = '', body = '' } = {}] = device.received;
+  expect(title.replace('\u00a0', ' ')).toBe("Novo pedido, R$ 30,00 a receber: “Camisa' paga”");
+  expect(body).toBe(`Pix recebido ✅ R$ 30 (@${beto.user.username}) tem novidade num anúncio`);
+  device.stop();
+});

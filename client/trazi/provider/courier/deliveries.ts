@@ -48,7 +48,7 @@ export function currentDelivery(delivery: EntregaAtual) {
       ${STEPS.map((label, i) => html`<li class="${i <= etapa ? 'done' : ''}" ${i === etapa && html`aria-current="step"`}>${label}</li>`)}
     </ol>
     <div class="line">
-      <div class="grow"><p class="meta">Entrega atual · ${code}</p><h2>${inQuotes(store || 'Comércio')}</h2></div>
+      <div class="grow"><p class="meta">Entrega atual · ${code}</p><h2>${store || 'Comércio'}</h2></div>
       <p class="end"><span class="price">${dinheiro(entrega)}</span><span class="meta">para você</span></p>
     </div>
     ${(toStore || statusInterno === 'saiu') && html`<p class="due">${toStore && html`<small>Na entrega</small>`}💳 ${pagamento}</p>`}
@@ -90,7 +90,7 @@ const offer = (
   <li class="offer">
     <div class="line">
       <div class="grow">
-        <p class="name">${inQuotes(store || 'Comércio')} · ${code}</p>
+        <p class="name">${store || 'Comércio'} · ${code}</p>
         ${chamado && html`<span class="panel-chip warn">chamado${!!despacho?.rodada && ` · rodada ${despacho.rodada}`}</span>`}
       </div>
       <p class="end"><span class="price">${dinheiro(entrega)}</span><span class="meta">para você</span></p>
