@@ -267,7 +267,7 @@ test('the floor is paid for trips that lasted, some a week with one passenger, a
   const founder = async () => (await read<TraziMotorista>(driver, 'driver/panel')).fundador;
   const drive = (passenger: string, count: number, seconds: number) => `
     INSERT INTO rides (code, client_sub, driver_sub, status, vehicle, "from", "to", origin_lat, origin_lng, destination_lat, destination_lng,
-        city, price_cents, distance_km, duration_s, pin, created_at, started_at, ended_at)
+        city, price_cents, distance_km, duration_s, pin, created_at, accepted_at, ended_at)
       SELECT hex(randomblob(4)), (SELECT id FROM accounts WHERE username = '${passenger}'), '${driver.user.sub}', 'concluida', 'carro', '', '',
         1, 1, 1, 1, 'recife-pe', 700, 1, 300, '', 1, ${Date.now()} - ${seconds * 1000}, ${Date.now()} FROM json_each('${JSON.stringify(Array(count).fill(0))}');`;
   const floor = async () => (await founder())?.semanas?.find(({ fechada }) => !fechada)?.pisoCents ?? 0;
