@@ -62,9 +62,10 @@ test('a ride is followed from the search to the door, and each reload finds it a
 
   await driver.arrive();
   await expectInPanel(page, 'Procure “Jorge Cavalcanti” em “Chevrolet Onix” · placa PGW2C48.');
-  await expect(page.getByRole('button', { name: 'Cancelar corrida' })).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Cancelar corrida' }), 'or the driver would have to do it for her').toBeVisible();
   await driver.start();
   await expectInPanel(page, 'Você está a caminho do destino');
+  await expect(page.getByRole('button', { name: 'Cancelar corrida' })).toBeHidden();
   await expect(page.getByText('Código de embarque', { exact: true })).toBeHidden();
   await driver.driveTo(THERE);
   await driver.finish();

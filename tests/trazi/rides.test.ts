@@ -396,7 +396,7 @@ test('a driver who lends the account goes on under the checked name until the ce
   expect(await listed(), 'the desk would write the older name over it').toBeNull();
 });
 
-test('whoever drives to a booked ride reads for when it is; who leaves the door before has no point, and she has another driver', async ({
+test('whoever drives to a booked ride reads for when it is; who leaves the door before has no point, and she has another driver, or needs none', async ({
   town,
   changeTown,
 }) => {
@@ -413,6 +413,29 @@ test('whoever drives to a booked ride reads for when it is; who leaves the door 
   expect((await post(beto, `rides/${code}/cancel`)).status).toBe(200);
   expect((await get(beto, 'driver/panel')).confianca).toMatchObject({ pontos: 0 });
   expect((await get(ana, `rides/${code}/track`)).ride).toMatchObject({ statusInterno: 'procurando', scheduledAt });
+
+  await expect.poll(async () => (await post(beto, `rides/${code}/accept`)).status).toBe(200);
+  await post(beto, `rides/${code}/arrive`);
+  expect((await post(ana, `rides/${code}/cancel`)).status, 'with the car at the door').toBe(200);
+  expect((await get(ana, `rides/${code}/track`)).ride.statusInterno, 'and no other one on its way').toBe('cancelada');
+  expect((await get(ana, 'confianca')).passageiro).toMatchObject({ pontos: 0 });
+});
+
+test('three times late in the rain bars nobody who drives all day', async ({ town, changeTown }) => {
+  const drivers = [await signUp(town), await signUp(town), await signUp(town)].slice(1);
+  await changeTown(`${releaseDrivers(true)}
+    INSERT INTO trust_points (account_sub, role, points, reason, created_at)
+      SELECT account_sub, 'motorista', 2, '', ${Date.now()} FROM drivers, json_each('[1, 2, 3]');
+    INSERT INTO rides (code, driver_sub, status, vehicle, "from", "to", origin_lat, origin_lng, destination_lat, destination_lng, city,
+        price_cents, distance_km, duration_s, pin, created_at, ended_at)
+      SELECT value, (SELECT id FROM accounts WHERE rowid = 3), 'concluida', 'carro', '', '', 1, 1, 1, 1, 'recife-pe', 1, 1, 1, '', 1, ${Date.now()}
+      FROM json_each('${JSON.stringify([...Array(20).keys()])}')`);
+  const { get, post } = await callsTo(town.url);
+  const [rarely, daily] = drivers as [Caller, Caller];
+  expect((await post(rarely, 'driver/status', { online: true, ...HERE })).error).toMatch(/bloqueada para dirigir/);
+  expect((await post(daily, 'driver/status', { online: true, ...HERE })).status).toBe(200);
+  await get(daily, 'driver/panel');
+  expect((await get(drivers[0] as Caller, 'livres?city=recife-pe')).livres, 'who can be called').toBe(1);
 });
 
 test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {
