@@ -1,6 +1,6 @@
 import { DAY_MS } from '../../common/time';
 import { type Account, expect, type Town, test } from '../support/fixtures';
-import { askForRide, atTheWheel, THERE } from '../trazi/two-sides';
+import { askForRide, atTheWheel, HERE, THERE } from '../trazi/two-sides';
 
 test.use({ demo: true, settings: { SUSPENSION_GRACE_S: '0' } });
 
@@ -211,23 +211,27 @@ test('whoever has paid keeps the number, the report and their stars when the oth
   await send(admin, `admin/reports/${reports[0].id}/resolve`, { action: 'dismiss' });
   expect(await remove(`market/${id}`)).toBe(200);
 
-  const cancelled = async (...steps: (keyof ReturnType<typeof atTheWheel>)[]) => {
+  const cancelled = async (steps: (keyof ReturnType<typeof atTheWheel>)[], place = THERE) => {
     const ride = await askForRide(ana.context.request);
     const { compartilhamento } = await send(ana, `trazi/rides/${ride.code}/share`);
     const wheel = atTheWheel(driver.context.request, ride);
-    for (const step of steps) await wheel[step](THERE);
+    for (const step of steps) await wheel[step](place);
     await send(driver, `trazi/rides/${ride.code}/cancel`, { motivo: 'cancelada pelo motorista' });
     return { ride, compartilhamento };
   };
   const rate = async ({ ride }: Awaited<ReturnType<typeof cancelled>>) =>
     (await ana.context.request.post(`/api/trazi/rides/${ride.code}/rate`, { data: { nota: 1 } })).status();
-  expect(await rate(await cancelled('accept', 'arrive')), 'nobody came to the car').toBe(409);
-  expect(await rate(await cancelled('accept', 'arrive', 'driveTo')), 'driven without the boarding code').toBe(200);
-  const { ride, compartilhamento } = await cancelled('accept', 'arrive', 'start');
+  const readAtHome = async ({ compartilhamento }: Awaited<ReturnType<typeof cancelled>>) =>
+    (await read(ana, `trazi/share/${compartilhamento.url.split('/').pop()}`)).error;
+  const inVain = await cancelled(['accept', 'arrive', 'driveTo'], { lat: HERE.lat + 0.01, lng: HERE.lng });
+  expect(await rate(inVain), 'nobody came to the car, which has driven on').toBe(409);
+  expect(await readAtHome(inVain)).toMatch(/cancelou a corrida\. Fale com/);
+  expect(await rate(await cancelled(['accept', 'arrive', 'driveTo'])), 'driven without the boarding code').toBe(200);
+  const half = await cancelled(['accept', 'arrive', 'start']);
+  const { ride } = half;
   await send(ana, `trazi/rides/${ride.code}/rate`, { nota: 1 });
   await send(ana, `trazi/rides/${ride.code}/chat`);
-  const followed = await read(ana, `trazi/share/${compartilhamento.url.split('/').pop()}`);
-  expect(followed.error, 'to whoever waits at home').toMatch(/cancelou a corrida no caminho/);
+  expect(await readAtHome(half)).toMatch(/cancelou a corrida no caminho/);
   expect((await read(admin, `admin/users?q=${ride.code}`)).users.map(({ sub }: { sub: string }) => sub).sort()).toEqual(
     [ana.user.sub, driver.user.sub].sort(),
   );

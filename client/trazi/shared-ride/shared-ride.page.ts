@@ -48,7 +48,7 @@ async function consultar() {
   } catch (error) {
     const status = statusOf(error);
     if (status === 410) {
-      if (wasAnswered(error) && error.data?.noCaminho) write('encerrada-texto', error.message);
+      if (wasAnswered(error) && error.data?.porMotorista) write('encerrada-texto', error.message);
       return end('encerrada', 'Encerrado');
     }
     if (status === 404 || status === 400) return end('invalida', 'Indisponível');

@@ -249,8 +249,10 @@ export const passengerRoutes = new Hono()
       .get();
     if (!ride) throw new Refusal(404, 'Este link não vale mais.');
     // Whoever follows it at home would else believe that they have arrived.
-    if (isLeftHalfWay(ride))
-      throw new Refusal(410, 'O motorista cancelou a corrida no caminho. Fale com a pessoa que compartilhou.', { noCaminho: true });
+    if (ride.cancelled_by === 'motorista') {
+      const where = isLeftHalfWay(ride) ? ' no caminho' : '';
+      throw new Refusal(410, `O motorista cancelou a corrida${where}. Fale com a pessoa que compartilhou.`, { porMotorista: true });
+    }
     if (ride.status === 'concluida' || ride.status === 'cancelada') throw new Refusal(410, 'Esta viagem já terminou.');
     return c.json<CorridaCompartilhada>(rideForFollower(ride));
   });
