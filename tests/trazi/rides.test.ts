@@ -153,9 +153,12 @@ test('an unanswered ride keeps its driver from nobody, and one person does not f
 
   await changeTown(`
     UPDATE accounts SET official = 1 WHERE rowid = 2;
-    UPDATE rides SET status = 'agendada', scheduled_at = 1 WHERE code = '${code}';`);
+    UPDATE rides SET scheduled_at = ${Date.now() + 14 * 60_000}, searched_at = ${Date.now() - 16 * 60_000} WHERE code = '${code}';`);
   const bell = async () => (await fetch(`${town.url}/api/notifications`, { headers: { cookie: beto.cookie } })).text();
-  await expect.poll(bell, 'a booked ride for which nobody came').toContain('Nenhum motorista aceitou');
+  await expect.poll(bell, 'a booked ride that nobody takes, while there is time').toContain('Ainda não há motorista');
+  await changeTown(`UPDATE rides SET scheduled_at = 1 WHERE code = '${code}'`);
+  await expect.poll(bell, 'and once nobody came').toContain('Nenhum motorista aceitou');
+  expect((await bell()).match(/Ainda não há motorista/g), 'told once').toHaveLength(1);
 });
 
 test("somebody who asks and cancels again and again does not fill the line to the driver's phone", async ({ town, changeTown }) => {
