@@ -135,7 +135,7 @@ export const profileRoutes = new Hono()
       requireCleanText(name, { kind: 'post', author_sub: me.id });
       requireOwnName(name, me);
       const home = city ? { city: city.slug, state: city.slug.slice(-2) } : { state: estado || me.state };
-      const { isHeld, ...face } = admitFace(me, { name });
+      const { isHeld, ...face } = admitFace(me, name === me.name ? {} : { name }); // filled in for them, it takes nothing back
       const account = updateAccount(me.id, { ...face, ...home, ...personalData(personal, me.id) });
       if (hasPermission(me, 'financeiro') && isReachedElsewhere(me, account))
         throw new Refusal(403, 'O e-mail de quem administra a rede só muda no painel, em "Acesso", com a senha.', { campo: 'email' });

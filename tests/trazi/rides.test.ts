@@ -386,6 +386,9 @@ test('a driver who lends the account goes on under the checked name until the ce
   const decide = async (acao: string, visto: string) => (await post(desk, 'partners/R2/revisao', { acao, visto })).status;
   expect(await decide('recusar', await seen())).toBe('ativo');
   expect([await shown(), await listed()]).toEqual(['Ana', null]);
+  expect(await rename('Beto Sliva')).toMatchObject({ emAnalise: true });
+  expect(await rename('Ana'), 'a typo is taken back').toMatchObject({ emAnalise: false });
+  expect(await listed()).toBeNull();
   await rename('Beto Silva');
   const before = await seen();
   await rename('Outro Primo');

@@ -87,7 +87,7 @@ acceptDrops(part('profile-cover'), (file) => form.hidden || choosePicture(cover,
 export function toggleEditor() {
   if (!form.hidden) return closeEditor();
   const { name = '', username = '', about = '' } = perfil.data?.profile ?? {};
-  nameField.defaultValue = name;
+  nameField.defaultValue = perfil.data?.emAnalise?.name ?? name; // a typo in it can be taken back
   handleField.defaultValue = username;
   aboutField.defaultValue = about;
   part('profile-face-hint').hidden = !perfil.data?.trazi;

@@ -26,18 +26,16 @@ const isReleased = (sub: string) =>
  * the central has seen the new ones: else a friend would drive with the account, its "Verificado" and its stars.
  */
 export function admitFace({ id, name, picture }: Account, sent: Partial<Face>): Face & { isHeld: boolean } {
-  const wanted = { name, picture, ...sent };
-  if (wanted.name === name && wanted.picture === picture) return { ...wanted, isHeld: false };
-  if (!isReleased(id)) {
-    db.delete(newFaces).where(eq(newFaces.account_sub, id)).run(); // asked for while they still drove
-    return { ...wanted, isHeld: false };
-  }
-  const changes = { ...(wanted.name !== name && { name: wanted.name }), ...(wanted.picture !== picture && { picture: wanted.picture }) };
+  const checked = { name, picture };
+  if (!Object.keys(sent).length) return { ...checked, isHeld: false };
+  const isFree = !isReleased(id);
+  const wanted = { ...checked, ...(!isFree && waitingFace(id)), ...sent };
+  db.delete(newFaces).where(eq(newFaces.account_sub, id)).run();
+  if (isFree || (wanted.name === name && wanted.picture === picture)) return { ...wanted, isHeld: false }; // a typo is taken back
   db.insert(newFaces)
     .values({ account_sub: id, ...wanted })
-    .onConflictDoUpdate({ target: newFaces.account_sub, set: changes })
     .run();
-  return { name, picture, isHeld: true };
+  return { ...checked, isHeld: true };
 }
 
 /** The new face that somebody waits for the central to see. */
