@@ -181,8 +181,7 @@ test('the driver is not sent to another street of the same name, nor to the numb
   await expect(number).toHaveValue('');
 
   await number.fill('120');
-  await page.locator('#ride-to').fill('avenida imperial');
-  await page.locator('#ride-to-num').fill('120');
+  await page.locator('#ride-to').fill('avenida imperial 120');
   await page.getByRole('button', { name: 'Pedir corrida' }).click(); // in a hurry: the places are still being looked for
   const sheet = page.locator('#ride-confirm');
   await expect(sheet.locator('[data-point=origem]')).toHaveText(/há outros com esse nome — confira o bairro.*Rua do Sol · 120 · /);
