@@ -59,7 +59,7 @@ export const authRoutes = new Hono()
       // Not 401, which stands for a guest: the page would not read the text.
       if (!account) throw new Refusal(400, 'Usuário ou senha incorretos.');
       clearGuesses(c, login);
-      if (account.blocked) throw new Refusal(403, 'Esta conta está bloqueada. Escreva para a gente se achar que foi engano.');
+      if (account.blocked) throw new Refusal(403, `Esta conta está bloqueada. Foi engano? Escreva para ${settings.contactMail}.`);
       if (isSentAway(account)) throw new Refusal(403, 'Esta é a conta da Voralê: só entra nela quem trabalha aqui.');
       openSession(c, account.id);
       return { ok: true, user: userOf(account) };

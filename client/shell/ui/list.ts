@@ -30,6 +30,8 @@ interface ListOptions<Item, Cursor> {
   elsewhere?: (signal: AbortSignal) => Promise<Item[]>;
   /** Whether the page shows the city's few rows above the list already: it then goes straight on with the whole country. */
   isShownAbove?: () => boolean;
+  /** Whoever goes back to the view finds the rows that they left, and so their place, until the answer is there. */
+  returning?: boolean;
   /** The view's signal: it ends the requests and the paging. */
   signal?: AbortSignal;
 }
@@ -139,8 +141,10 @@ export async function showList<Item, Cursor = string>(box: HTMLElement, options:
     signal.addEventListener('abort', () => nearEnd.disconnect());
   }
 
-  releasePictures(box);
-  put(box, loading);
+  if (!options.returning || !box.childElementCount) {
+    releasePictures(box);
+    put(box, loading);
+  }
   onNewDay(refresh, ended);
   await refresh();
   return { refresh };

@@ -25,7 +25,7 @@ let routeSignal = AbortSignal.abort();
 const selectTab = tabs<Group['tipo']>(must('.tabs', view), showCreateButton);
 showTab('publica');
 initCreateForm();
-initInvitations(carregarGruposPrivados);
+initInvitations(() => carregarGruposPrivados());
 initFilter(must('#sala-temas', view), [['', 'Todas'], ...THEME_CHIPS], (tema) => {
   grupos.tema = tema;
   return carregarSalas();
@@ -65,10 +65,10 @@ export function showTab(tipo: Group['tipo']) {
   showCreateButton(tipo);
 }
 
-export async function showGruposView({ signal }: Pick<Route, 'signal'>) {
+export async function showGruposView({ signal, returning }: Pick<Route, 'signal' | 'returning'>) {
   if (signal.aborted) return;
   routeSignal = signal;
-  await Promise.all([carregarSalas(), carregarGruposPrivados()]);
+  await Promise.all([carregarSalas(returning), carregarGruposPrivados(returning)]);
 }
 
 /** On a wide screen the lists stand beside the open room. Rows that are drawn stay, and with them the scroll position. */
@@ -77,7 +77,7 @@ export function showListsBeside(signal: AbortSignal) {
   routeSignal = signal;
   const isLoaded = view.querySelector('.room-card') && !view.querySelector('[aria-busy="true"], .retry');
   if (isLoaded) markOpenRoom();
-  else if (must('.list-pane', view).checkVisibility()) void showGruposView({ signal });
+  else if (must('.list-pane', view).checkVisibility()) void showGruposView({ signal, returning: false });
 }
 
 function markOpenRoom() {
@@ -88,7 +88,7 @@ function markOpenRoom() {
 const loadGroups = (query: Record<string, string>) => async (signal: AbortSignal) =>
   (await get<{ groups: Group[] }>(`/api/groups?${new URLSearchParams(query)}`, { signal })).groups;
 
-async function carregarSalas() {
+async function carregarSalas(returning = false) {
   const { tema } = grupos;
   listedCity = state.city;
   const query = { tipo: 'publica', ...(tema && { tema }) };
@@ -98,12 +98,13 @@ async function carregarSalas() {
     row: renderSalaCard,
     loading: html`<p class="loading">Carregando salas…</p>`,
     empty: 'Nenhuma sala nesse tema ainda. Crie a primeira e chame a conversa.',
+    returning,
     signal: routeSignal,
   });
   markOpenRoom();
 }
 
-async function carregarGruposPrivados() {
+async function carregarGruposPrivados(returning = false) {
   await sessionKnown;
   const list = must('#grupos-list', view);
   if (!state.user) return put(list, emptyBlock('Entre na sua conta para ver seus grupos privados e convites.'));
@@ -114,6 +115,7 @@ async function carregarGruposPrivados() {
     row: renderGrupoPrivadoCard,
     loading: html`<p class="loading">Carregando seus grupos…</p>`,
     empty: 'Você ainda não participa de nenhum grupo privado. Grupos com voz são criados por usuários com selo e entram por convite.',
+    returning,
     signal: routeSignal,
   });
   markOpenRoom();
