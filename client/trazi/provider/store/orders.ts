@@ -81,7 +81,8 @@ const MANY = 12;
  */
 function rankOf(order: PedidoDaLoja, isBuried: boolean) {
   const status = cancelled.get(order.code) ?? order.status;
-  if (status === 'novo') return awaitsSchedule(order) ? 2 : isBuried && isAnybodys(order) ? 1.5 : 0;
+  if (awaitsSchedule(order)) return 2;
+  if (status === 'novo') return isBuried && isAnybodys(order) ? 1.5 : 0;
   return status === 'aceito' || status === 'preparando' ? 1 : 3;
 }
 
@@ -124,11 +125,9 @@ function summaryOf({ listaItens, notes }: PedidoDaLoja) {
   return html`${items ? `🛍️ ${items}` : ''}${notes && html`<span class="note">${items ? ' · Obs: ' : '📝 '}${inQuotes(notes)}</span>`}`;
 }
 
-function deadlineOf(order: PedidoDaLoja): Markup | false {
-  const { status, scheduledAt, storeDeadlineAt, storeLateAt } = order;
-  if (status !== 'novo') return false;
-  if (awaitsSchedule(order)) return html`<p class="deadline">🗓 Agendado · ${quando(scheduledAt ?? 0)}</p>`;
-  if (!storeDeadlineAt) return false;
+function deadlineOf({ status, scheduledAt, storeDeadlineAt, storeLateAt }: PedidoDaLoja): Markup | false {
+  if (scheduledAt) return html`<p class="deadline">🗓 Agendado · ${quando(scheduledAt)}</p>`;
+  if (status !== 'novo' || !storeDeadlineAt) return false;
   return storeLateAt || storeDeadlineAt <= serverNow()
     ? html`<p class="deadline late">Prazo vencido · central avisada</p>`
     : html`<p class="deadline">Aceite em ${countdown(storeDeadlineAt)}</p>`;
