@@ -18,13 +18,15 @@ const MOVES = {
   prepare: { by: 'comercio', from: ['aceito'], to: 'preparando' },
   take: { by: 'entregador', from: ['aceito', 'preparando'], to: 'a_caminho' },
   collect: { by: 'entregador', from: ['a_caminho'], to: 'saiu' },
+  /** The store's own people bring it, or a courier whose phone is dead. */
+  leave: { by: 'comercio', from: ['aceito', 'preparando', 'a_caminho'], to: 'saiu' },
   deliver: { by: 'entregador', from: ['saiu'], to: 'entregue' },
-  confirm: { by: 'cliente', from: ['entregue'], to: 'confirmado' },
+  confirm: { by: 'cliente', from: ['saiu', 'entregue'], to: 'confirmado' },
   cancel: { by: 'cliente', from: ['novo', 'aceito', 'preparando'], to: 'cancelado' },
   /** Whoever has to make the next step never did. */
   expire: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho'], to: 'cancelado' },
   /** The customer cannot confirm, or forgot to. */
-  settle: { by: 'central', from: ['entregue'], to: 'confirmado' },
+  settle: { by: 'central', from: ['saiu', 'entregue'], to: 'confirmado' },
   /** The courier is gone before the store gave them anything: somebody else can go. */
   release: { by: 'central', from: ['a_caminho'], to: 'preparando' },
   /** One of the sides is gone. */

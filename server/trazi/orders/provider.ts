@@ -1,5 +1,6 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { HAS_LEFT } from '../../../common/stores';
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { countRowsWhere, db } from '../../core/db';
@@ -9,7 +10,7 @@ import { countsWhile } from '../../requests/idempotency';
 import { atMost } from '../../requests/limits';
 import { followDevice, isFollowed, sentPosition } from '../positions';
 import { CARRIED } from './moves';
-import { acceptOrder, callNextCouriers, collectOrder, deliverOrder, prepareOrder, replyToCustomer, takeOrder } from './orders';
+import { acceptOrder, callNextCouriers, collectOrder, deliverOrder, prepareOrder, replyToCustomer, sendOrder, takeOrder } from './orders';
 import { deliveryVehicles } from './prices';
 import { deliveries } from './schema';
 
@@ -41,7 +42,8 @@ export const providerOrderRoutes = new Hono()
     const { texto } = await readBody(c, { texto: required(text(300, 'A mensagem'), 'Escreva a mensagem.') });
     return write(c, () => {
       const code = c.req.param('code');
-      replyToCustomer(requireUser(c), code, texto);
+      if (texto === HAS_LEFT) sendOrder(requireUser(c), code);
+      else replyToCustomer(requireUser(c), code, texto);
       return { ok: true, code, texto };
     });
   })

@@ -28,6 +28,9 @@ import { isTrusted } from './stores';
 
 const PROGRESS = { novo: 8, aceito: 25, preparando: 45, a_caminho: 65, saiu: 85, entregue: 100, confirmado: 100, cancelado: 0 };
 
+/** Until somebody takes it away. */
+const isInKitchen = ({ status }: Delivery) => status === 'aceito' || status === 'preparando';
+
 const totalCents = ({ items_cents, delivery_cents }: Delivery) => items_cents + delivery_cents;
 const courierPosition = ({ courier_lat: lat, courier_lng: lng }: Delivery) => (lat === null || lng === null ? undefined : { lat, lng });
 
@@ -36,7 +39,7 @@ function minutesLeft({ order, store }: StoreOrder) {
   const { status, scheduled_at, courier_requested_at, accepted_at, created_at, vehicle, distance_km } = order;
   if (STEPS[status] === 4 || FINAL.includes(status) || (scheduled_at && !courier_requested_at)) return undefined;
   const position = courierPosition(order);
-  if (status === 'saiu') return Math.max(1, minutesFor(position ? distanceKm(position, order) * 1.3 : distance_km, vehicle));
+  if (status === 'saiu') return position && Math.max(1, minutesFor(distanceKm(position, order) * 1.3, vehicle));
   const way = minutesFor(distance_km, vehicle);
   const elapsed = (Date.now() - (scheduled_at ? (courier_requested_at ?? 0) : (accepted_at ?? created_at))) / MINUTE_MS;
   return Math.max(way, Math.round(store.eta_min + way - elapsed));
@@ -103,7 +106,7 @@ export const trackedOrder = (found: StoreOrder): TraziOrder => {
     distanceKm: order.distance_km,
     etaMin: minutesLeft(found),
     centralAvisada: order.status === 'novo' && !!order.store_late_at,
-    esgotado: order.none_free && (order.status === 'aceito' || order.status === 'preparando'),
+    esgotado: order.none_free && isInKitchen(order),
     listaItens: order.lines.map(({ qtd, nome }) => ({ qtd, nome })),
     entregador: courierOf(order),
     storeReply: order.store_reply ? { texto: order.store_reply } : undefined,
@@ -196,7 +199,7 @@ const secondsUntil = (at: number | null) => (at === null ? undefined : Math.max(
 /** What whoever ordered without an account sees. */
 export function publicOrder(found: StoreOrder): { order: PedidoPublico; pix?: PixDoPedido } {
   const { order, store } = found;
-  const { status, scheduled_at, store_deadline_at, next_wave_at, courier_sub } = order;
+  const { status, scheduled_at, store_deadline_at, next_wave_at } = order;
   const isReleased = !!scheduled_at && Date.now() >= scheduled_at - settings.bookingReleaseMs;
   const waitsForStore = status === 'novo' && (!scheduled_at || isReleased);
   const courier = courierOf(order);
@@ -211,7 +214,7 @@ export function publicOrder(found: StoreOrder): { order: PedidoPublico; pix?: Pi
       etaMin: minutesLeft(found),
       prazoComercio: waitsForStore ? { segundos: secondsUntil(store_deadline_at) ?? 0, centralAvisada: !!order.store_late_at } : undefined,
       despacho: {
-        ativo: !!order.courier_requested_at && !courier_sub && !FINAL.includes(status),
+        ativo: !!order.courier_requested_at && isInKitchen(order),
         esgotado: order.none_free,
         prazoSeg: secondsUntil(next_wave_at),
         rodada: order.offer_wave,

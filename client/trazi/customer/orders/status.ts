@@ -38,7 +38,7 @@ const TRAZI_PEDIDO_VISUAL: Record<StatusPedido, StatusTexts> = {
     pill: 'Saiu para entrega',
     titulo: 'Seu pedido está a caminho',
     badge: 'A caminho de você',
-    note: 'Seu pedido saiu do comércio e está a caminho. Toque no cartão para ver quem está levando.',
+    note: 'Seu pedido saiu do comércio e está a caminho.',
   },
   entregue: {
     pill: 'Entregue',
@@ -62,6 +62,9 @@ const TRAZI_PEDIDO_VISUAL: Record<StatusPedido, StatusTexts> = {
 
 /** Instead of the note of a new order, once the store has let its time pass. */
 export const STORE_IS_LATE = 'O comércio não confirmou no prazo. A central do Trazi já foi avisada e vai falar com ele.';
+
+/** After the note of an order that has left with a courier. The store's own people have no card. */
+export const SEE_COURIER = ' Toque no cartão para ver quem está levando.';
 
 /** Instead of the note, while an order waits for a courier. */
 export const NO_COURIER_FREE = 'Nenhum entregador livre neste instante — a central está buscando alguém.';

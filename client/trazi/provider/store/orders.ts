@@ -1,4 +1,5 @@
 import { formatClock } from '../../../../common/dates';
+import { HAS_LEFT } from '../../../../common/stores';
 import { inQuotes } from '../../../../common/text';
 import { MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
@@ -37,7 +38,6 @@ const RESPOSTAS_RAPIDAS = [
   ['Recebi', 'Recebi seu pedido e já estou preparando.'],
   ['Tenho tudo', 'Temos seu pedido e todos os itens.'],
   ['Falta um item', 'Falta um item do seu pedido, fale comigo por aqui.'],
-  ['Saiu', 'Seu pedido saiu para entrega.'],
 ] as const;
 
 /** Whoever is at the stove has to turn round first. */
@@ -170,6 +170,11 @@ function actionsOf(order: PedidoDaLoja): Markup | string | false {
   return status === 'preparando' && courierCall(order, 'main');
 }
 
+/** A reply that also holds: once it has left, nobody else is called for it. */
+const leaveButton = ({ code, status }: PedidoDaLoja) =>
+  ['aceito', 'preparando', 'a_caminho'].includes(status) &&
+  html`<div class="buttons replies">${button('leave', code, 'Saiu', 'quiet small')}</div>`;
+
 const quickReplies = (code: string) => html`
   <div class="buttons replies">
     ${RESPOSTAS_RAPIDAS.map(([label], i) => html`<button type="button" class="btn quiet small" data-order="reply" data-reply="${i}" value="${code}">${label}</button>`)}
@@ -202,6 +207,7 @@ const openOrder = (order: PedidoDaLoja) => {
       <p class="payment">💳 ${pagamento}</p>
       ${refundNote(order)}
       <div class="buttons">${actionsOf(order)}</div>
+      ${leaveButton(order)}
       ${storeReply && html`<p class="meta">Respondido ao cliente: ${storeReply}</p>`}
       <details data-fold="${code}">
         <summary>Falar com ${name}</summary>
@@ -290,6 +296,7 @@ const actions: Record<string, (code: string, button: HTMLButtonElement) => unkno
   prepare,
   courier: callCouriers,
   reply: (code, { dataset }) => reply(code, RESPOSTAS_RAPIDAS[Number(dataset.reply)]?.[1] ?? ''),
+  leave: (code) => reply(code, HAS_LEFT),
   write,
   profile: (code) => mostrarPerfilDoPedido(code, redrawBoard),
   'chat-courier': (code) => abrirChatTrazi(orderPath(code, 'chat'), { com: 'entregador' }),
