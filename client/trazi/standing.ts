@@ -9,5 +9,5 @@ export function standingText({ bloqueado, bloqueadoAte, motivoBloqueio, nivel, p
     return `Sua conta está temporariamente bloqueada${reason}${end}. Foi engano? Escreva para a Voralê.`;
   }
   if (nivel !== 'atencao') return '';
-  return `Atenção: ${pontos} faltas no embarque nos últimos 90 dias. Com mais uma, sua conta para por uma semana. Não vai poder ir? Cancele antes: isso não conta.`;
+  return `Atenção: ${pontos} faltas seguidas no embarque. Com mais uma, sua conta para por um dia. Não vai poder ir? Cancele antes: isso não conta.`;
 }

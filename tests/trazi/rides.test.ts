@@ -427,21 +427,37 @@ test('whoever drives to a booked ride reads for when it is; who leaves the door 
   expect((await get(ana, 'confianca')).passageiro).toMatchObject({ pontos: 0 });
 });
 
-test('three times late in the rain bars nobody who drives all day', async ({ town, changeTown }) => {
-  const drivers = [await signUp(town), await signUp(town), await signUp(town)].slice(1);
-  await changeTown(`${releaseDrivers(true)}
+test('who lets three wait in vain, one after the other, pauses for a day; who was late in the rain and has driven since does not', async ({
+  town,
+  changeTown,
+}) => {
+  const [ana, beto] = [await signUp(town), await signUp(town)];
+  const absences = (count: number) => `
     INSERT INTO trust_points (account_sub, role, points, reason, created_at)
-      SELECT account_sub, 'motorista', 2, '', ${Date.now()} FROM drivers, json_each('[1, 2, 3]');
-    INSERT INTO rides (code, driver_sub, status, vehicle, "from", "to", origin_lat, origin_lng, destination_lat, destination_lng, city,
-        price_cents, distance_km, duration_s, pin, created_at, ended_at)
-      SELECT value, (SELECT id FROM accounts WHERE rowid = 3), 'concluida', 'carro', '', '', 1, 1, 1, 1, 'recife-pe', 1, 1, 1, '', 1, ${Date.now()}
-      FROM json_each('${JSON.stringify([...Array(20).keys()])}')`);
+      SELECT accounts.id, iif(accounts.rowid = 1, 'passageiro', 'motorista'), 2, '', ${Date.now()}
+      FROM accounts, json_each('${JSON.stringify(Array(count).fill(0))}');`;
+  await changeTown(releaseDrivers(true) + absences(2));
   const { get, post } = await callsTo(town.url);
-  const [rarely, daily] = drivers as [Caller, Caller];
-  expect((await post(rarely, 'driver/status', { online: true, ...HERE })).error).toMatch(/bloqueada para dirigir/);
-  expect((await post(daily, 'driver/status', { online: true, ...HERE })).status).toBe(200);
-  await get(daily, 'driver/panel');
-  expect((await get(drivers[0] as Caller, 'livres?city=recife-pe')).livres, 'who can be called').toBe(1);
+  const { code, pin } = (await post(ana, 'rides', request)).ride;
+  for (const step of ['accept', 'arrive', 'start', 'finish']) expect((await post(beto, `rides/${code}/${step}`, { pin })).status).toBe(200);
+  const goOnline = () => post(beto, 'driver/status', { online: true, ...HERE });
+  const askAgain = async () => {
+    const reply = await post(ana, 'rides', request);
+    if (reply.ride) await post(ana, `rides/${reply.ride.code}/cancel`);
+    return reply;
+  };
+  const free = async () => (await get(beto, 'driver/panel')) && (await get(ana, 'livres?city=recife-pe')).livres;
+
+  await changeTown(absences(1));
+  expect([(await goOnline()).status, (await askAgain()).status, await free()], 'the third time').toEqual([200, 200, 1]);
+  await changeTown(absences(2));
+  expect([(await goOnline()).error, (await askAgain()).error, await free()], 'three in a row').toEqual([
+    expect.stringMatching(/bloqueada para dirigir/),
+    expect.stringMatching(/bloqueada para pedir/),
+    0,
+  ]);
+  await changeTown('UPDATE trust_points SET created_at = created_at - 86400000');
+  expect([(await goOnline()).status, (await askAgain()).status, await free()], 'a day later').toEqual([200, 200, 1]);
 });
 
 test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {
@@ -488,14 +504,15 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   expect((await get(beto, 'driver/panel')).confianca, "Ana's word, three times Carla's, and Dora's, at whose door he stood").toMatchObject({
     pontos: 2,
   });
-  for (let time = 0; time < 3; time++) {
+  for (let time = 0; time < 2; time++) {
     const { code } = (await post(carla, 'rides', request)).ride;
     await post(beto, `rides/${code}/accept`);
     await post(beto, `rides/${code}/arrive`);
-    await changeTown(`UPDATE rides SET accepted_at = accepted_at - 600000, arrived_at = arrived_at - 600000 WHERE code = '${code}'`);
+    const { motoristaEm } = (await get(carla, `rides/${code}/track`)).ride.noShow;
+    await expect.poll(() => Date.now()).toBeGreaterThan(motoristaEm);
     expect((await post(beto, `rides/${code}/cancel`)).status).toBe(200);
   }
-  expect(await get(carla, 'confianca'), 'three times the word of one driver').toMatchObject({ passageiro: { pontos: 1 } });
+  expect(await get(carla, 'confianca'), 'twice the word of one driver').toMatchObject({ passageiro: { pontos: 1 } });
 
   const driven = await ask();
   await post(beto, `rides/${driven}/accept`);

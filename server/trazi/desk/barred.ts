@@ -15,7 +15,7 @@ export const barredPeople = (): BloqueioTrazi[] =>
     faltas: pontos,
   }));
 
-/** Whoever was barred does not look at the app for a week. */
+/** Whoever was barred does not look at the app for a day. */
 export function liftBar(sub: string, role: RideSide) {
   if (!forgive(sub, role)) return;
   if (role === 'motorista') notify(sub, 'ride', NETWORK, { entity: 'offer', text: words`A central liberou você para dirigir` });
