@@ -21,6 +21,7 @@ test('the word filter reads whole words in any spelling, and lets innocent texts
     'Onde fica a delegacia? Meu ex: "vou te dar um tiro"',
     'Ninguém merece ser estuprada',
     'Vou te matar de saudade',
+    'Vou te dar um tiro de Nerf se você faltar ao aniversário',
   ];
   for (const text of innocent) expect.soft(findTerm(text)?.term, text).toBeUndefined();
 });
