@@ -176,14 +176,8 @@ test('a visitor is known by their browser alone, and is seen in a room only unde
   expect((await read())[0].sender_sub, 'that both are one person').not.toBe(participantes[0].pkey);
 });
 
-test('an open room takes no insult and no flood, and invented visitors do not move it up', async ({ account, guest }) => {
-  const [ana, beto, caio, flooder, pupil] = [
-    await account('Ana'),
-    await account('Beto'),
-    await account('Caio'),
-    await guest(),
-    await guest(),
-  ];
+test('an open room takes no insult, and invented visitors do not move it up', async ({ account, guest }) => {
+  const [ana, beto, caio, visitor] = [await account('Ana'), await account('Beto'), await account('Caio'), await guest()];
   const create = async (name: string) => (await (await ana.context.request.post('/api/groups', { data: { name } })).json()).id;
   const [room, other] = [await create('Mesa do canto'), await create('Mesa da frente')];
   const post = async ({ context }: Pick<Visitor, 'context'>, path: string, data: object) =>
@@ -193,21 +187,16 @@ test('an open room takes no insult and no flood, and invented visitors do not mo
   const insult = 'Vendo notas falsas';
   expect(await post(ana, '', { name: insult })).toBe(400);
   expect(await post(ana, `/${room}/messages`, { body: insult })).toBe(400);
-  expect(await post(flooder, `/${room}/messages`, { ...nickname(), body: insult })).toBe(400);
-  expect(await post(flooder, `/${room}/presence`, { ...nickname(), apelido: insult })).toBe(400);
+  expect(await post(visitor, `/${room}/messages`, { ...nickname(), body: insult })).toBe(400);
+  expect(await post(visitor, `/${room}/presence`, { ...nickname(), apelido: insult })).toBe(400);
 
-  const flood = await Promise.all(
-    Array.from({ length: 60 }, (_, i) => post(flooder, `/${room}/messages`, { ...nickname(), body: `${i}` })),
-  );
-  expect(flood.filter((status) => status === 200).length).toBeLessThanOrEqual(30);
-  expect(await post(pupil, `/${room}/messages`, { ...nickname(1), body: 'Oi' }), 'somebody else at the same address').toBe(200);
-
+  expect(await post(visitor, `/${room}/messages`, { ...nickname(), body: 'Oi' })).toBe(200);
   for (const who of [beto, caio]) await post(who, `/${other}/presence`, {});
   for (let i = 2; i < 8; i++) {
-    await flooder.context.clearCookies();
-    expect(await post(flooder, `/${room}/presence`, nickname(i))).toBe(200);
+    await visitor.context.clearCookies();
+    expect(await post(visitor, `/${room}/presence`, nickname(i))).toBe(200);
   }
-  const { groups } = await (await pupil.context.request.get('/api/groups')).json();
+  const { groups } = await (await visitor.context.request.get('/api/groups')).json();
   expect(groups.slice(0, 2)).toMatchObject([{ id: other }, { id: room }]);
 });
 

@@ -34,8 +34,6 @@ export interface Author {
   nickname: string | null;
   /** The values for a row's author columns. */
   columns: { author_sub: string } | { visitor_id: string };
-  /** Tells browsers apart. */
-  browser: string;
 }
 
 /** `Author.key` of a row. */
@@ -60,17 +58,16 @@ export const holderDigest = (c: Context, viewer: Account | undefined, secret = g
 /** The author of a request in a group that they may read. Call it inside a write: a new visitor's id is registered. */
 export function resolveAuthor(c: Context, group: Group, { comoVisitante, apelido, guestId }: Fields<typeof identityFields>): Author {
   const secret = rememberBrowser(c);
-  const browser = digest(secret);
   if (comoVisitante && group.tipo === 'publica') {
     if (apelido.length < 2) throw new Refusal(400, 'Escolha um apelido com pelo menos 2 letras.');
     requireCleanText(apelido);
     requireOwnName(apelido);
     claimVisitor(c, group, guestId, secret);
-    return { key: `guest:${guestId}`, nickname: apelido, columns: { visitor_id: guestId }, browser };
+    return { key: `guest:${guestId}`, nickname: apelido, columns: { visitor_id: guestId } };
   }
   const account = requireUser(c);
   requireReader(group, account);
-  return { key: account.id, account, nickname: null, columns: { author_sub: account.id }, browser };
+  return { key: account.id, account, nickname: null, columns: { author_sub: account.id } };
 }
 
 function claimVisitor(c: Context, group: Group, id: string, secret: string) {
