@@ -308,7 +308,10 @@ test.describe('ordered for later', () => {
     expect(await track()).toMatchObject({ statusInterno: 'preparando', agendaLiberada: true });
     await expect.poll(() => offersOf(courier), 'nobody else is left').toMatchObject([{ code }]);
 
-    await changeTown('UPDATE deliveries SET scheduled_at = 1, accepted_at = 1');
+    await changeTown('UPDATE deliveries SET scheduled_at = 1');
+    const bell = async () => (await get('notifications', ana)).notifications[0]?.text;
+    await expect.poll(bell, 'while she can still eat elsewhere').toMatch(/^Ainda não há entregador para o seu pedido agendado/);
+    await changeTown('UPDATE deliveries SET accepted_at = 1');
     await expect.poll(status, 'no courier ever came').toBe('cancelado');
     const board = async () => (await get('trazi/partner/panel', store)).pedidos;
     const [{ enderecoCliente, cliente }] = await board();
