@@ -4,7 +4,6 @@ import type { DadosPush } from '../../client/shell/records';
 import {
   isBinding,
   NOTICES,
-  type NoticeGroup,
   type NoticeKind,
   type NoticeSort,
   type NotificationItem,
@@ -136,7 +135,8 @@ export function notify(to: string, kind: NoticeKind, sender: Sender, { quote, on
     .get();
   const isUrgent = !isSilenced || NOTICES[kind].group === 'pedidos' || ringsAcrossBlock.admits(author, { about: to });
   // Of a post that a hundred people like the phone tells once, until its author has looked.
-  const isOneOfMany = lot === 'taps' && countRowsWhere(notices, unreadAbout(to, notice.entity, notice.entity_id ?? 0)) > 1;
+  const sameUnread = and(unreadAbout(to, notice.entity, notice.entity_id ?? 0), eq(notices.kind, kind));
+  const isOneOfMany = lot === 'taps' && countRowsWhere(notices, sameUnread) > 1;
   if (isUrgent && !isOneOfMany && rings !== 'never') pushNotice(notice, actor, { tag, unreadTotal }, rings === 'always');
 }
 
@@ -163,19 +163,27 @@ export const signedBy = ({ name, username, official, picture }: Account): DadosP
   icon: picture ?? undefined,
 });
 
-const ABOUT_MONEY: NoticeGroup[] = ['pedidos', 'feira', 'vezoruvaveru'];
+/** What a ticket is for, as its organiser calls it. The notice itself has only its code. */
+function quotedEvent({ id }: Notice) {
+  const found = db
+    .select({ title: sql<string | null>`${ofTicket.eventTitle}` })
+    .from(notices)
+    .where(eq(notices.id, id))
+    .get();
+  return found?.title && quoted(found.title, EXCERPT_LENGTH);
+}
 
 function pushNotice(notice: Notice, actor: Account, { tag, unreadTotal }: DadosPush = {}, wakes?: boolean) {
   const { recipient_sub: to, kind, entity, entity_id, text, created_at } = notice;
-  const { phrase, group } = NOTICES[kind];
+  const { phrase, group, sort } = NOTICES[kind];
   const about = { ...signedBy(actor), url: noticeAddress(notice), ts: created_at };
   if (entity === 'conversation' && entity_id) {
     const body = excerpt(text, EXCERPT_LENGTH); // a line of its own would look like somebody else's
     return announce(to, group, { ...about, dm: true, convId: entity_id, senderSub: actor.id, body, unreadTotal });
   }
-  const said = noticeText(kind, text);
+  const said = entity !== 'ticket' ? noticeText(kind, text) : actor.official ? '' : quotedEvent(notice);
   // "Pix recebido" may be somebody's name: where money is due, what has happened is the title, and who did it stands below.
-  const isTitle = ABOUT_MONEY.includes(group) && !actor.official && said && !said.startsWith('“');
+  const isTitle = sort === 'deal' && group !== 'eventos' && !actor.official && said && !said.startsWith('“');
   const texts = isTitle ? { title: said, body: `${about.title} ${phrase}` } : { body: [phrase, said].filter(Boolean).join(': ') };
   return announce(to, group, { ...about, tag: tag ?? `${kind}-${entity_id ?? actor.id}`, ...texts }, wakes);
 }
