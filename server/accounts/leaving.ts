@@ -28,6 +28,17 @@ const settlements: Settlement[] = [];
  */
 export const onLeaving = (settle: Settlement) => settlements.push(settle);
 
+type Return = (back: Account) => unknown;
+
+const returns: Return[] = [];
+
+/** For what others were told meanwhile, once the staff have let somebody back in. */
+export const onReturning = (settle: Return) => returns.push(settle);
+
+export const settleReturning = (back: Account) => {
+  for (const settle of returns) settle(back);
+};
+
 /** The condition for whoever is suspended, and not by a mistake of some minutes. Their events stand: jobs tell in time who is expected there. */
 export const isAway = () => and(accounts.blocked, lt(accounts.blocked_at, Date.now() - settings.suspensionGraceMs));
 

@@ -5,6 +5,7 @@ import { readJournal, record } from '../core/journal';
 import { settings } from '../core/settings';
 import { afterCommit } from '../core/write';
 import { getAccount, updateAccount } from './accounts';
+import { settleReturning } from './leaving';
 import { requirePace } from './pace';
 import { type Account, suspensions } from './schema';
 import { closeSessionsOf } from './sessions';
@@ -46,8 +47,8 @@ function suspend(sub: string, reason: string) {
 export function endSuspension(me: Account, sub: string) {
   requireRankOver(me, sub);
   requirePace(me, 'readmit');
-  updateAccount(sub, { blocked: false, blocked_reason: '' });
   db.delete(suspensions).where(eq(suspensions.account_sub, sub)).run();
+  settleReturning(updateAccount(sub, { blocked: false, blocked_reason: '' }));
   afterCommit(() => record('readmitted', sub, me.id));
 }
 

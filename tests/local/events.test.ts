@@ -159,7 +159,7 @@ test('events are listed by city and by time, and a link finds each of them', asy
   await linked.getByRole('button', { name: /Falar no Devu Vave/ }).click();
   await expect(page.getByRole('dialog'), 'who comes back can still tap it').toBeVisible();
   await page.goto('/eventos?id=999');
-  await expect(page.getByText('Este evento não está mais aqui.')).toBeVisible();
+  await expect(page.getByText('Este evento não está aqui agora.')).toBeVisible();
   await page
     .getByRole('article')
     .filter({ hasText: 'Amanhã' })

@@ -89,7 +89,7 @@ test('whoever follows a link to what is gone is told so, member or guest', async
     '/grupos/999999': 'Sala não encontrada.',
     '/anuncio/999999': 'Este anúncio não está mais na Feira.',
     '/loja/u_0': 'Loja não encontrada.',
-    '/eventos?id=999999': 'Este evento não está mais aqui.',
+    '/eventos?id=999999': 'Este evento não está aqui agora.',
     '/ingresso/ABCDEF': 'Este ingresso não existe.',
     '/checkin/abcdef': 'Check-in não encontrado.',
     '/portaria/999999?k=x': 'Este link da portaria não vale mais.',

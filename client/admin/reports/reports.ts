@@ -115,7 +115,7 @@ const debateReport = (report: DenunciaDebate) =>
 
 /** What becomes of somebody whom the staff block. */
 export const BLOCK_HINT =
-  'A pessoa sai da conta e some para os outros agora. Os pedidos, corridas e eventos dela são cancelados em 10 minutos, a não ser que você a desbloqueie antes.';
+  'A pessoa sai da conta e some para os outros agora. As corridas e entregas dela são canceladas em 10 minutos; eventos, ingressos e vendas esperam, caso ela volte.';
 const VISITOR_HINT = 'O que a pessoa escreveu nas salas some, e ela não escreve mais, até você a desbloquear aqui embaixo.';
 const WHO_IT_IS: Record<string, string> = {
   reports: 'É quem publicou. Foi outra pessoa, nos comentários? Veja o @ dela na publicação e bloqueie em “Usuários”.',

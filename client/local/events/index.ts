@@ -140,7 +140,7 @@ async function showLinked(id: number, signal?: AbortSignal) {
     ({ events: linked } = await get<Page>(`/api/events?id=${id}`, { signal }));
     for (const event of linked) shown.set(event.id, event);
     if (linked.length) put(linkedBox, html`${linked.map(eventCard)}`);
-    else linkedBox.replaceChildren(missingBlock('Este evento não está mais aqui.', { href: '/eventos', label: 'Ver eventos' }));
+    else linkedBox.replaceChildren(missingBlock('Este evento não está aqui agora.', { href: '/eventos', label: 'Ver eventos' }));
     drawMap();
   }
   const card = document.getElementById(`ev-${id}`);

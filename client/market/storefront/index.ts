@@ -92,7 +92,7 @@ const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal,
       }
     </div>
   </section>
-  <div class="offers">${closed ? html`<p class="notice">Vocês não se encontram mais na Voralê, mas você ainda pode dizer como foi o negócio.</p>` : items.length ? items.map(renderMarketCard) : emptyBlock(loja?.aberta === false ? 'Os produtos voltam quando a loja abrir.' : 'Nenhum anúncio ativo no momento.')}</div>
+  <div class="offers">${closed ? html`<p class="notice">Vocês não se encontram na Voralê agora.</p>` : items.length ? items.map(renderMarketCard) : emptyBlock(loja?.aberta === false ? 'Os produtos voltam quando a loja abrir.' : 'Nenhum anúncio ativo no momento.')}</div>
   ${state.user?.sub !== seller.sub && reviewForm}`;
 
 function stars(rating: number, count: number) {

@@ -4,7 +4,7 @@ import { Hono } from 'hono';
 import type { Encontro } from '../../../client/conversations/records';
 import { DAY_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { holds, mayDealWith } from '../../accounts/blocks';
+import { holds, mayDealWith, noBlockBetween } from '../../accounts/blocks';
 import { isAway, onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -28,9 +28,12 @@ function requirePrivateMember(me: Account, groupId: number) {
 
 const mine = alias(meetupAnswers, 'mine');
 
-/** Whoever moderates sees also those of people with whom there is a block, or could not call them off. */
+/**
+ * Whoever moderates sees also those of people with whom there is a block, or could not call them off. Those of somebody suspended stand:
+ * they may be back by then, and nobody else knows where it is.
+ */
 const isShownTo = (me: Account, groupId: number, creator: string | SQLWrapper) =>
-  mayModerate(roleIn(groupId, me.id)) ? sql`1` : mayDealWith(me.id, creator);
+  mayModerate(roleIn(groupId, me.id)) ? sql`1` : noBlockBetween(me.id, creator);
 
 const listMeetups = (me: Account, groupId: number, condition: SQL, order: SQL): Encontro[] =>
   db

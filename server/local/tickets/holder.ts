@@ -1,4 +1,4 @@
-import { and, between, eq, isNotNull, lt, not, notExists, or, type SQL, sql } from 'drizzle-orm';
+import { and, between, eq, inArray, isNotNull, lt, not, notExists, or, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
 import type { TicketPage, TicketToken } from '../../../client/local/tickets/records';
@@ -11,7 +11,7 @@ import { getAccount, getOfficialAccount } from '../../accounts/accounts';
 import { holds, mayDealWith } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { registerDeal } from '../../accounts/deals';
-import { isAway, onLeaving } from '../../accounts/leaving';
+import { isAway, onLeaving, onReturning } from '../../accounts/leaving';
 import { calledThen } from '../../accounts/people';
 import { accounts } from '../../accounts/schema';
 import { messages, participants } from '../../conversations/schema';
@@ -107,6 +107,8 @@ onLeaving(({ id }, way) => {
   if (network && way === 'deleted') db.update(notices).set({ actor_sub: network.id }).where(isTheirs).run();
 });
 
+const isToCome = () => sql`coalesce(${endOfEvent()}, ${Date.now()}) >= ${Date.now()}`;
+
 /**
  * A job: the events of somebody suspended stand, because the staff may let them back in. Whoever has kept a ticket of one hears of it once:
  * on the day before it, or after a week, because a bank takes a Pix back for some months only.
@@ -116,7 +118,6 @@ export function warnHolders() {
   if (!network) return;
   const now = Date.now();
   const isDue = or(between(events.starts_at, 1, now + DAY_MS), lt(accounts.blocked_at, now - WEEK_MS));
-  const isToCome = sql`coalesce(${endOfEvent()}, ${now}) >= ${now}`;
   const another = alias(tickets, 'another');
   const isSaid = and(eq(notices.actor_sub, network.id), eq(notices.recipient_sub, tickets.holder_sub), eq(notices.kind, 'event_unsure'));
   const said = db
@@ -129,10 +130,25 @@ export function warnHolders() {
     .from(accounts)
     .innerJoin(events, eq(events.author_sub, accounts.id))
     .innerJoin(tickets, and(eq(tickets.event_id, events.id), eq(tickets.status, 'issued')))
-    .where(and(isAway(), isDue, isToCome, not(events.cancelled), isNotNull(tickets.holder_sub), notExists(said)))
+    .where(and(isAway(), isDue, isToCome(), not(events.cancelled), isNotNull(tickets.holder_sub), notExists(said)))
     .all();
   notifyAll(new Map(held.map(({ holder, code }) => [holder, codeWords(code)])), 'event_unsure', network, 'ticket');
 }
+
+// Whoever was asked to confirm an event hears that its organiser is back, or many would stay at home.
+onReturning((organizer) => {
+  const coming = db
+    .select({ code: tickets.code })
+    .from(tickets)
+    .innerJoin(events, eq(events.id, tickets.event_id))
+    .where(and(eq(events.author_sub, organizer.id), eq(tickets.status, 'issued'), isToCome()));
+  const warned = db
+    .delete(notices)
+    .where(and(eq(notices.entity, 'ticket'), eq(notices.kind, 'event_unsure'), inArray(notices.text, coming)))
+    .returning({ holder: notices.recipient_sub, code: notices.text })
+    .all();
+  notifyAll(new Map(warned.map(({ holder, code }) => [holder, codeWords(code)])), 'event_sure', organizer, 'ticket');
+});
 
 export const holderRoutes = new Hono()
   .get('/api/tickets/:code', anybody, (c) => {
