@@ -93,7 +93,7 @@ export function warnExpected() {
     .select({ sub: meetupAnswers.account_sub, group_id: meetups.group_id, starts_at: meetups.starts_at })
     .from(accounts)
     .innerJoin(meetups, eq(meetups.creator_sub, accounts.id))
-    .innerJoin(meetupAnswers, eq(meetupAnswers.meetup_id, meetups.id))
+    .innerJoin(meetupAnswers, and(eq(meetupAnswers.meetup_id, meetups.id), ne(meetupAnswers.account_sub, accounts.id)))
     .where(and(isAway(), between(meetups.starts_at, now, now + DAY_MS), ne(meetupAnswers.answer, 'nao')))
     .all();
   for (const { sub, group_id, starts_at } of expected)
