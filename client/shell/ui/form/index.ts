@@ -1,4 +1,5 @@
 import { must } from '../../dom/query';
+import { html, put } from '../../html';
 import { failureText, refusalText, wasAnswered } from '../../request';
 import '../../styles/form.css';
 
@@ -30,13 +31,17 @@ export function hideOnceEdited(message: HTMLElement, ...subjects: HTMLElement[])
 
 const messageOf = (within: HTMLElement) => must('.form-message', within.closest('main, dialog') ?? within);
 
+/** Finds the address in "Foi engano? Escreva para …" */
+const OUR_ADDRESS = /(?<=screva para )([^\s@]+@\S+\w)/;
+
 /** Sets the one message that all forms of a screen share; an empty text hides it. */
 export function showFormMessage(within: HTMLElement, text: string, look: 'danger' | 'success' | 'warning' = 'danger') {
   const message = messageOf(within);
   hideOnceEdited(message, within);
   message.className = `notice ${look} form-message`;
   message.hidden = !text;
-  message.textContent = text;
+  const [before = '', address, after] = text.split(OUR_ADDRESS);
+  put(message, html`<span>${before}${address && html`<a class="link" href="mailto:${address}">${address}</a>`}${after}</span>`);
 }
 
 /** Shows what is wrong with a field, and focuses it. `or` names another one that would do in its place. */
