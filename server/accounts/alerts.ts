@@ -36,7 +36,7 @@ const ALERTS = {
     entity: 'password',
     text: words`Seus dados foram baixados, com as conversas. Não foi você? Alguém usou sua conta: crie uma senha nova`,
   },
-  foreignContact: { entity: '', once: true, text: words`O anúncio de outra pessoa leva ao seu celular. Não combinaram? Escreva para nós` },
+  foreignContact: { entity: '', once: true, text: words`O anúncio de outra conta leva ao seu celular. Não sabia? Escreva para nós` },
 } as const satisfies Record<string, { entity: Notice['entity']; text: Words; once?: true }>;
 
 export type Alert = keyof typeof ALERTS;

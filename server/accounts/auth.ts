@@ -23,6 +23,8 @@ import { isSentAway } from './staff';
 
 type SignedIn = { ok: true; user: User };
 
+const SUSPENDED = `Esta conta está bloqueada. Foi engano? Escreva para ${settings.contactMail}.`;
+
 const admitSignUp = rateLimiter(PEOPLE_AT_AN_ADDRESS, DAY_MS);
 
 type Welcome = (c: Context, newcomer: Account) => void;
@@ -59,7 +61,7 @@ export const authRoutes = new Hono()
       // Not 401, which stands for a guest: the page would not read the text.
       if (!account) throw new Refusal(400, 'Usuário ou senha incorretos.');
       clearGuesses(c, login);
-      if (account.blocked) throw new Refusal(403, `Esta conta está bloqueada. Foi engano? Escreva para ${settings.contactMail}.`);
+      if (account.blocked) throw new Refusal(403, SUSPENDED);
       if (isSentAway(account)) throw new Refusal(403, 'Esta é a conta da Voralê: só entra nela quem trabalha aqui.');
       openSession(c, account.id);
       return { ok: true, user: userOf(account) };
@@ -116,7 +118,7 @@ export const authRoutes = new Hono()
     const { sub } = await readBody(c, { sub: text(60, 'A conta') });
     return writeState(c, () => {
       const session = findSession(c, sub);
-      if (getAccount(sub)?.blocked) throw new Refusal(403, 'Esta conta está bloqueada.');
+      if (getAccount(sub)?.blocked) throw new Refusal(403, SUSPENDED);
       switchSession(session);
       return { ok: true };
     });
