@@ -129,7 +129,9 @@ test('a failing server does not lose a ride, and a late answer does not revive a
   const [ana, jorge] = [await resident('marina'), await resident('motorista')];
   const { page } = ana;
   const ride = await askForRide(page.request);
-  await atTheWheel(jorge.page.request, ride).accept();
+  const driver = atTheWheel(jorge.page.request, ride);
+  await driver.accept();
+  await driver.driveTo(THERE);
   await page.goto('/corrida');
   await expectInPanel(page, 'Jorge Cavalcanti');
 
@@ -140,8 +142,10 @@ test('a failing server does not lose a ride, and a late answer does not revive a
   await expect(page.getByRole('button', { name: 'Pedir corrida' })).toBeHidden();
   failing = false;
   await expectInPanel(page, 'Jorge Cavalcanti');
-  await changeTown('SELECT 1'); // starts the server again
+  await expect(page.getByText(/^Chegada em/)).toBeVisible();
+  await changeTown('UPDATE rides SET seen_at = 1'); // starts the server again
   await expect(page.getByText('Motorista encontrado')).toBeVisible();
+  await expect(page.getByText(/^Chegada em/), 'of a driver whose phone has been silent').toBeHidden();
 
   await page.unrouteAll();
   const cancelled = page.waitForResponse('**/cancel');

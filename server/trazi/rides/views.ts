@@ -9,6 +9,7 @@ import type {
 } from '../../../client/trazi/records';
 import { distanceKm, type Point } from '../../../common/geo';
 import { isPixKey, pixPayload } from '../../../common/pix';
+import { MINUTE_MS } from '../../../common/time';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { getAccount } from '../../accounts/accounts';
 import { blockedSubs } from '../../accounts/blocks';
@@ -91,11 +92,13 @@ function driverOf({ client_sub, driver_sub, driver_then, ended_at }: Ride): Omit
   };
 }
 
-/** To the passenger, and once they are on board to the destination. */
+/** To the passenger, and once they are on board to the destination. The clock runs on while the driver's phone is silent. */
 function secondsLeft(ride: Ride) {
-  if (ride.status === 'em_viagem') return secondsBetween(positionOf(ride) ?? originOf(ride), destinationOf(ride), ride.vehicle);
   const position = positionOf(ride);
-  return ride.status === 'aceita' && position ? secondsBetween(position, originOf(ride), ride.vehicle) : 0;
+  const silentMinutes = ride.seen_at ? Math.floor((Date.now() - ride.seen_at) / MINUTE_MS) : 0;
+  const left = (from: Point, to: Point) => Math.max(0, secondsBetween(from, to, ride.vehicle) - silentMinutes * 60);
+  if (ride.status === 'em_viagem') return left(position ?? originOf(ride), destinationOf(ride));
+  return ride.status === 'aceita' && position ? left(position, originOf(ride)) : 0;
 }
 
 function progressOf(ride: Ride) {
