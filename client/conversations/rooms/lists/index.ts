@@ -88,17 +88,21 @@ function markOpenRoom() {
 const loadGroups = (query: Record<string, string>) => async (signal: AbortSignal) =>
   (await get<{ groups: Group[] }>(`/api/groups?${new URLSearchParams(query)}`, { signal })).groups;
 
+const isDrawn = (list: HTMLElement) => !!list.querySelector('.room-card');
+
 async function carregarSalas(returning = false) {
   const { tema } = grupos;
+  const list = must('#salas-list', view);
+  const isSameCity = listedCity === state.city;
   listedCity = state.city;
   const query = { tipo: 'publica', ...(tema && { tema }) };
-  await showList(must('#salas-list', view), {
+  await showList(list, {
     load: loadGroups({ ...query, city: state.city || 'todas' }),
     elsewhere: loadGroups(query),
     row: renderSalaCard,
     loading: html`<p class="loading">Carregando salas…</p>`,
     empty: 'Nenhuma sala nesse tema ainda. Crie a primeira e chame a conversa.',
-    returning,
+    isDrawn: returning && isSameCity && isDrawn(list),
     signal: routeSignal,
   });
   markOpenRoom();
@@ -115,7 +119,7 @@ async function carregarGruposPrivados(returning = false) {
     row: renderGrupoPrivadoCard,
     loading: html`<p class="loading">Carregando seus grupos…</p>`,
     empty: 'Você ainda não participa de nenhum grupo privado. Grupos com voz são criados por usuários com selo e entram por convite.',
-    returning,
+    isDrawn: returning && isDrawn(list),
     signal: routeSignal,
   });
   markOpenRoom();
