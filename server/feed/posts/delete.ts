@@ -113,12 +113,13 @@ const farewells: Farewell[] = [];
 /** For a post that somebody else has paid for: whoever deletes it, they are told. */
 export const beforePostDeletion = (farewell: Farewell) => farewells.push(farewell);
 
-/** Deletes a post with its files, and keeps a copy for the staff. */
+/** Deletes a post with its files. Of what the staff remove a copy is kept, and of what its author does, an open report. */
 export function deletePost(post: PostRow, by: Pick<Account, 'id'>, reason: string) {
   for (const farewell of farewells) farewell(post, by);
-  if (by.id === post.author_sub) keepReport(post);
+  const { id, author_sub } = post;
+  if (by.id === author_sub) keepReport(post);
+  else db.insert(deletedPosts).values({ id, author_sub, post, deleted_by: by.id, reason }).run();
   const files = filesOf([post]);
-  db.insert(deletedPosts).values({ id: post.id, author_sub: post.author_sub, post, deleted_by: by.id, reason }).run();
   db.delete(posts).where(eq(posts.id, post.id)).run();
   deleteNotices('post', post.id);
   for (const { key } of files) if (!isUsedElsewhere(key)) deleteMedia(key);
