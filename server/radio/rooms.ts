@@ -5,7 +5,7 @@ import { member, requireUser } from '../accounts/access';
 import { hasPaidBadge } from '../accounts/badges';
 import { holds, mayDealWith } from '../accounts/blocks';
 import { cityOf } from '../accounts/cities';
-import { requireOwnName } from '../accounts/names';
+import { requireOwnTitle } from '../accounts/names';
 import { onBlock } from '../accounts/privacy';
 import { findGroup, roleIn } from '../conversations/rooms/groups';
 import { db } from '../core/db';
@@ -86,7 +86,7 @@ export const roomRoutes = new Hono()
       const place = cityOf(city);
       if (!place || !slug) throw new Refusal(400, 'Escolha a cidade e escreva o nome do bairro.');
       requireCleanText(name, { kind: 'post', author_sub: me.id });
-      requireOwnName(name, me);
+      requireOwnTitle(name, me);
       requireFreeName(name, place.name);
       db.insert(radioNeighborhoods).values({ city, slug, name, creator_sub: me.id }).onConflictDoNothing().run();
       return { canal: neighborhoodChannel({ city, slug, name }).chave };
@@ -99,7 +99,7 @@ export const roomRoutes = new Hono()
       const me = requireBadge(c);
       if (name.length < 3) throw new Refusal(400, 'Dê um nome à sua sala.');
       requireCleanText(name, { kind: 'post', author_sub: me.id });
-      requireOwnName(name, me);
+      requireOwnTitle(name, me);
       const room = db.insert(radioRooms).values({ name, owner_sub: me.id }).returning().get();
       addRoomMember(room.id, me.id);
       return { canal: roomChannel(room).chave, convite: inviteUrl(room) };
