@@ -9,7 +9,7 @@ import { retryBlock } from '../../shell/ui/retry';
 import { onSubmit, sendChanges } from '../../shell/ui/submit';
 import { requireWhole } from '../../shell/ui/typed-field';
 import { keepBegunForms } from '../begun-forms';
-import { dinheiro, quando, requireWholeReais } from './format';
+import { dinheiro, nota, quando, requireWholeReais } from './format';
 import { carregar } from './home';
 import { failure, field, toast } from './modal';
 import type { CreatorPanel, HireMade, HireReceived, OwnOpportunity } from './records';
@@ -135,7 +135,7 @@ function ownOpportunity({ id, titulo, negocio, valor, status, servico, candidato
   const isOpen = status === 'aberta';
   const applicant = (one: OwnOpportunity['candidatos'][0]) => html`
     <li>
-      <p><b><bdi>${one.nome}</bdi></b> <span class="meta">${one.handle && html`<bdi>@${one.handle}</bdi> · `}${one.avaliacoes ? html`<span class="rating">★ ${one.nota.toFixed(1)} (${one.avaliacoes})</span>` : 'sem avaliações'}${one.mensagem && html` · <bdi>${inQuotes(one.mensagem)}</bdi>`}</span></p>
+      <p><b><bdi>${one.nome}</bdi></b> <span class="meta">${one.handle && html`<bdi>@${one.handle}</bdi> · `}${nota(one)}${one.mensagem && html` · <bdi>${inQuotes(one.mensagem)}</bdi>`}</span></p>
       ${
         one.criadorId && isOpen && one.status !== 'contratada'
           ? html`<button class="btn small" data-blg-contratar-cand="${one.criadorId}" data-blg-vaga-id="${id}" data-blg-servico="${servico}" data-blg-negocio="${negocio}">Contratar</button>`

@@ -1,7 +1,7 @@
 import { and, eq, notExists, notInArray } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { NewApplicationReply } from '../../../client/market/creators/records';
-import { DAY_MS, HOUR_MS } from '../../../common/time';
+import { DAY_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { holds, mayDealWith } from '../../accounts/blocks';
 import { cityNamed } from '../../accounts/cities';
@@ -16,7 +16,7 @@ import { write, writeState } from '../../core/write';
 import { notify, notifyAll } from '../../notices/notices';
 import { dayWords, priceWords, words } from '../../notices/words';
 import { makes } from '../../requests/idempotency';
-import { atMost, memberLimiter } from '../../requests/limits';
+import { memberLimiter } from '../../requests/limits';
 import { CATEGORIES, creatorOf, MAX_PRICE } from './profiles';
 import { applications, type Hire, hires, opportunities } from './schema';
 import { service } from './services';
@@ -94,7 +94,7 @@ export const opportunityRoutes = new Hono()
     }),
   )
 
-  .post('/api/vezoruvaveru/applications', member, atMost(60, HOUR_MS), async (c) => {
+  .post('/api/vezoruvaveru/applications', member, async (c) => {
     const { opportunityId, message } = await readBody(c, {
       opportunityId: required(recordId('A vaga'), 'Escolha uma vaga.'),
       message: required(text(500, 'A mensagem'), 'Conte como você faria esse vídeo.'),
