@@ -4,6 +4,7 @@ import type { ConvAbertura } from '../../../conversations/records';
 import { rememberPlace } from '../../../shell/place';
 import { asOneWish, isUnauthorized, post, refusalText, showError } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
+import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { takeStep } from '../../step';
 import { leaveRide, openRide, showForm, traziTrackAtualizar } from './follow';
@@ -94,15 +95,8 @@ async function askForAnother() {
   const { ride } = TRAZI_TRACK;
   if (!ride) return leaveRide();
   if (!isFinal(ride.statusInterno)) return showForm();
-  const isOwed = ride.pagamento && !ride.pagamento.clientPaidAt;
-  const isSure =
-    !isOwed ||
-    (await confirmarAcao('O Pix ainda não foi marcado como pago', 'Pedir outra corrida', {
-      desc: 'O código para pagar o motorista continua em Pedidos e corridas.',
-      perigo: false,
-      cancelar: 'Voltar ao pagamento',
-    }));
-  if (!isSure) return;
+  if (ride.pagamento && !ride.pagamento.clientPaidAt && !ride.pagamento.driverReceivedAt)
+    avisoRapido('O código para pagar o motorista continua em Pedidos e corridas.', 4000);
   putRideAside(ride.code);
   leaveRide();
   const awaited = await findAwaitedRide();
