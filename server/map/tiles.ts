@@ -3,10 +3,8 @@ import { type Context, Hono } from 'hono';
 import { compress } from 'hono/compress';
 import type { GeoConfig } from '../../client/shell/records';
 import type { TraziRota } from '../../client/trazi/records';
-import { MINUTE_MS } from '../../common/time';
 import { anybody } from '../accounts/access';
 import { Refusal } from '../core/errors';
-import { atMost } from '../requests/limits';
 import type { Theme } from './drawing';
 import { routeBetween } from './routes';
 
@@ -43,7 +41,7 @@ export const mapRoutes = new Hono()
     }),
   )
 
-  .get('/api/trazi/route', anybody, atMost(600, MINUTE_MS), (c) => {
+  .get('/api/trazi/route', anybody, (c) => {
     const { points, estimated } = routeBetween(readPlace(c, 'from'), readPlace(c, 'to'));
     return c.json<TraziRota>({ pontos: points, estimada: estimated });
   })

@@ -120,7 +120,7 @@ function openChat(ride: Ride, me: string) {
 }
 
 export const passengerRoutes = new Hono()
-  .get('/api/trazi/quote', anybody, atMost(600, MINUTE_MS), (c) => {
+  .get('/api/trazi/quote', anybody, (c) => {
     const { store } = c.req.query();
     if (store) return c.json<TraziQuote>(quoteDelivery(Number(store) || 0, parseFields(c.req.query(), deliveryQuote).endereco));
     const asked = parseFields(c.req.query(), rideQuote);
