@@ -18,6 +18,7 @@ test('the word filter reads whole words in any spelling, and lets innocent texts
     'Meu cartão foi clonado, cuidado',
     'Estou vendo notas falsas na feira',
     'Fui chamada de macaca imunda no ônibus',
+    'Estava escrito morte aos gays no muro do colégio',
     'Onde fica a delegacia? Meu ex: "vou te dar um tiro"',
     'Ninguém merece ser estuprada',
     'Vou te matar de saudade',

@@ -14,7 +14,7 @@ const terms = Object.entries(TERMS).flatMap(([reason, list]) => list.map((term) 
 /** Whoever tells of an offence or a threat was mostly its victim, or warns of it; and "um tiro de Nerf" is a game. */
 const QUOTES = /["\p{Pi}\p{Pf}]|(?<!\p{L})'/u;
 const TELLING =
-  / (?:ameac|cham(?:a[dmr]|ou)|deleg|denunci|diss|diz|escreveu|fal(?:ar|ou)|grit|mandou|ouvi|pich|polici|racis|recebi|tiro de nerf|xing|(?:estou|to) vendo )/;
+  / (?:ameac|berrou|cantou|cham(?:a[dmr]|ou)|comentou|deleg|denunci|diss|diz|escreveu|escrit|escut|fal(?:ar|ou)|grit|mand(?:ando|ou)|ouvi|pich|polici|racis|recebi|respond(?:eu|era)|tiro de |xing|(?:estou|to) vendo )/;
 
 /** The first listed term that a text holds, unless it is told. */
 export function findTerm(text: string) {
