@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { parsePix } from 'pix-utils';
 import { signUp } from '../server/requests';
 import { expect, test } from '../support/fixtures';
@@ -203,11 +204,20 @@ test('what the store brings itself, or a courier whose phone is dead, has left a
   const { order: followed } = await get(`loja/pedido/${guests}?t=${orders[1].token}`);
   expect(followed).toMatchObject({ status: 'saiu', despacho: { ativo: false } });
 
+  const next = (await post(ana, 'trazi/orders', order)).order.code;
+  await post(store, `trazi/orders/${next}/status`, { status: 'aceito' });
+  const offers = async () => (await get('trazi/courier/panel', other)).disponiveis;
+  await setTimeout(1500); // the first wave would have come
+  expect(await offers(), 'the next one waits for the same people').toEqual([]);
+  await post(store, `trazi/orders/${next}/buscar-entregador`);
+  expect(await offers(), 'unless the store calls').toMatchObject([{ code: next }]);
+  await post(ana, `trazi/orders/${next}/cancel`);
+
   expect((await post(ana, `trazi/orders/${own}/confirmar`)).status, 'whoever eats it says so').toBe(200);
   await changeTown('UPDATE deliveries SET next_wave_at = 1');
   const board = async () => (await get('trazi/partner/panel', store)).pedidos;
   const delivered = { status: 'confirmado', devolverPix: false };
-  await expect.poll(board, 'or nobody does').toMatchObject([delivered, delivered, delivered]);
+  await expect.poll(board, 'or nobody does').toMatchObject([{ code: next }, delivered, delivered, delivered]);
   expect(await get('trazi/courier/panel', courier)).toMatchObject({ atual: null, hoje: { entregas: 1 } });
 });
 

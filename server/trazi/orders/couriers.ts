@@ -9,6 +9,7 @@ import {
   inArray,
   isNotNull,
   isNull,
+  lte,
   max,
   not,
   notExists,
@@ -166,7 +167,11 @@ const MAX_OFFERS = 30;
 function ordersWaitingFor(sub: string): EntregaOferecida[] {
   const courier = activeCourier(sub);
   if (!courier) return [];
-  const released = or(isNull(deliveries.scheduled_at), isNotNull(deliveries.courier_requested_at));
+  // Called for, or about to be.
+  const released = or(
+    isNotNull(deliveries.courier_requested_at),
+    and(isNull(deliveries.scheduled_at), lte(deliveries.next_wave_at, Date.now() + settings.courierWaveMs)),
+  );
   const wave = db
     .select({ wave: courierCalls.wave })
     .from(courierCalls)

@@ -6,6 +6,8 @@ interface StatusTexts {
   /** On the map, and in the history. */
   badge: string;
   note: string;
+  /** The note without a courier: none is called yet, or the store's own people bring it. */
+  ownNote?: string;
 }
 
 /** What a customer reads about an order. */
@@ -21,12 +23,14 @@ const TRAZI_PEDIDO_VISUAL: Record<StatusPedido, StatusTexts> = {
     titulo: 'Seu pedido entrou na fila',
     badge: 'Comércio aceitou',
     note: 'O comércio aceitou seu pedido. Já estamos chamando um entregador.',
+    ownNote: 'O comércio aceitou seu pedido.',
   },
   preparando: {
     pill: 'Em preparo',
     titulo: 'O comércio está preparando seu pedido',
     badge: 'Em preparo',
     note: 'Seu pedido está sendo preparado e já está na fila dos entregadores.',
+    ownNote: 'Seu pedido está sendo preparado.',
   },
   a_caminho: {
     pill: 'Entregador a caminho',
@@ -38,7 +42,8 @@ const TRAZI_PEDIDO_VISUAL: Record<StatusPedido, StatusTexts> = {
     pill: 'Saiu para entrega',
     titulo: 'Seu pedido está a caminho',
     badge: 'A caminho de você',
-    note: 'Seu pedido saiu do comércio e está a caminho.',
+    note: 'Seu pedido saiu do comércio e está a caminho. Toque no cartão para ver quem está levando.',
+    ownNote: 'Seu pedido saiu do comércio e está a caminho.',
   },
   entregue: {
     pill: 'Entregue',
@@ -62,9 +67,6 @@ const TRAZI_PEDIDO_VISUAL: Record<StatusPedido, StatusTexts> = {
 
 /** Instead of the note of a new order, once the store has let its time pass. */
 export const STORE_IS_LATE = 'O comércio não confirmou no prazo. A central do Trazi já foi avisada e vai falar com ele.';
-
-/** After the note of an order that has left with a courier. The store's own people have no card. */
-export const SEE_COURIER = ' Toque no cartão para ver quem está levando.';
 
 /** Instead of the note, while an order waits for a courier. */
 export const NO_COURIER_FREE = 'Nenhum entregador livre neste instante — a central está buscando alguém.';

@@ -86,6 +86,8 @@ function rankOf(order: PedidoDaLoja, isBuried: boolean) {
   return status === 'aceito' || status === 'preparando' ? 1 : 3;
 }
 
+const dueSince = ({ scheduledAt, em }: PedidoDaLoja) => scheduledAt ?? em;
+
 /** Draws the board, and rings for an order that was not there before, or is cancelled. */
 export function renderPedidosParceiro(pedidos: PedidoDaLoja[]) {
   alertCancelled(pedidos);
@@ -94,7 +96,7 @@ export function renderPedidosParceiro(pedidos: PedidoDaLoja[]) {
   showCount(must('#par-novos', root), fresh.length);
   const isOnBoard = (order: PedidoDaLoja) => !isOver(order) || cancelled.has(order.code);
   const isBuried = pedidos.filter(isAnybodys).length > MANY;
-  const open = pedidos.filter(isOnBoard).sort((a, b) => rankOf(a, isBuried) - rankOf(b, isBuried) || a.em - b.em);
+  const open = pedidos.filter(isOnBoard).sort((a, b) => rankOf(a, isBuried) - rankOf(b, isBuried) || dueSince(a) - dueSince(b));
   const over = pedidos.filter((order) => !isOnBoard(order));
   drawCard(
     board,
