@@ -46,9 +46,9 @@ let visit: AbortSignal | undefined;
 let panel: SellerPanel | undefined;
 
 /** Opens the view. `?aba=` names a tab, as the notice about an order does. */
-export function openPanel({ signal, query }: Route) {
+export function openPanel({ signal, query, returning }: Route) {
   visit = signal;
-  panel = undefined;
+  if (!returning) panel = undefined; // who goes back finds the old place
   onNewDay(() => showMinhaLojaView(), signal); // "Vendas hoje"
   return showMinhaLojaView(query.get('aba') ?? '');
 }
