@@ -67,7 +67,10 @@ test('a ride is followed from the search to the door, and each reload finds it a
   await expectInPanel(page, 'Você está a caminho do destino');
   await expect(page.getByRole('button', { name: 'Cancelar corrida' })).toBeHidden();
   await expect(page.getByText('Código de embarque', { exact: true })).toBeHidden();
+  const another = page.getByRole('button', { name: 'Pedir outra corrida' });
+  await expect(another).toBeHidden();
   await driver.driveTo(THERE);
+  await expect(another, 'or a driver who does not end it would keep her there').toBeVisible();
   await driver.finish();
   await expectInPanel(page, 'Você chegou!');
 });

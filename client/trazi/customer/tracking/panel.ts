@@ -63,7 +63,8 @@ export function traziTrackRender(ride: TraziRide) {
     'track-btn-no-show': (status === 'aceita' || status === 'chegou') && isLate,
     'track-btn-cancel': status !== 'em_viagem' && !isFinal(status),
     'track-btn-recibo': status === 'concluida',
-    'track-btn-outra': isFinal(status) || status === 'agendada',
+    // A driver whose phone has died does not end the trip, and she has to come home.
+    'track-btn-outra': isFinal(status) || status === 'agendada' || (status === 'em_viagem' && !eta),
   });
 
   traziTrackPrazo(ride);
