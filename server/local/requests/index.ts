@@ -169,7 +169,7 @@ export const requestRoutes = new Hono()
     return c.json<{ pro: Profissional | null; requests: PedidoAberto[]; nextCursor: string | null }>({ pro, requests: page, nextCursor });
   })
 
-  .post('/api/servicos/pedidos/:id/propostas', member, async (c) => {
+  .post('/api/servicos/pedidos/:id/propostas', member, atMost(30, HOUR_MS), async (c) => {
     const { priceCents, days, message } = await readBody(c, proposalFields);
     return write<{ id: number }>(c, () => {
       const me = requireUser(c);
