@@ -23,6 +23,7 @@ const cardOf = (id: number) => $(`[data-post-id="${id}"]`, list);
  * card lacks what a notice has called somebody for, such as the first comment.
  */
 export async function abrirPostDoLink(id: number, firstPage: Promise<unknown>, { signal, returning }: Route, isOld = false) {
+  if (signal.aborted) return; // the view was opened again while this file loaded
   if (returning && cardOf(id)) return; // whoever comes back to this address wants their old place
   const placeholder = element(html`<p class="loading">Carregando publicação…</p>`);
   list.before(placeholder); // or one would take the feed's first post for it

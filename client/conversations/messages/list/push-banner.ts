@@ -2,16 +2,17 @@ import { tabStorage } from '../../../shell/device/storage';
 import { must } from '../../../shell/dom/query';
 import { enablePush } from '../../../shell/push';
 import { post } from '../../../shell/request';
+import { withBusyButton } from '../../../shell/ui/busy-button';
 import { atualizarBannerPushPapo, atualizarBotaoPush, PR_PUSH_BANNER_DISMISS_KEY } from '../../notices/push-prompts';
 import { prToast } from '../../toasts';
 import { view } from './view';
 
 /** Wires the banner and the button that turn on this device's notifications. `atualizarBotaoPush` paints them. */
 export function initPushControls() {
-  const button = must('#pr-list-push-btn', view);
+  const button = must<HTMLButtonElement>('#pr-list-push-btn', view);
   const banner = must('#pr-push-banner', view);
   button.addEventListener('click', async () => {
-    if (button.ariaPressed === 'true') return sendTestPush();
+    if (button.ariaPressed === 'true') return withBusyButton(button, sendTestPush);
     if (await enablePush()) return atualizarBotaoPush();
     tabStorage.remove(PR_PUSH_BANNER_DISMISS_KEY);
     await atualizarBannerPushPapo();
