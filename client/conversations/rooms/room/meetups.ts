@@ -83,5 +83,5 @@ async function createMeetup() {
   if (!(startsAt > serverNow())) return avisoRapido('Escolha uma data futura.');
   await post(`${groupPath()}/events`, { title, place, startsAt });
   form.reset();
-  await loadEventos();
+  await (refreshList ?? loadEventos)(); // in place: the next one of a season is marked right after
 }
