@@ -171,7 +171,7 @@ export const postReports = sqliteTable(
   ],
 );
 
-/** What staff can look up of a post that was deleted. Its files are gone. */
+/** What the staff have removed. Its files are gone. */
 export const deletedPosts = sqliteTable(
   'deleted_posts',
   {
