@@ -94,7 +94,7 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
   await openProgramme(page, 'Piloto');
   await page.locator('#permImagem').click();
   await page.locator('#gravar').click();
-  await expect(page.locator('#avisoDir')).toContainText('Gravando só o fundo');
+  await expect(page.locator('#statusPalco'), 'alone, she is in the picture').toHaveText('Ana no ar');
   await expectRecording(page, 1);
   await closeTab();
   await page.locator('#sairDir').click();

@@ -4,10 +4,12 @@ import { wait } from '../../../shell/dom/timing';
 import { fmtRelogio } from '../../../shell/format';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { contaConhecida } from '../account';
+import { trackOf } from '../devices/consent';
 import { avisar, fixarAviso } from '../notice';
 import { api } from '../request';
 import { ajustes } from '../settings';
 import { garantirAudio, retomarAudio } from '../sound/mix';
+import { aplicarTroca } from '../stage/direction';
 import { studio } from '../state';
 import { type Copia, createCopies, findKept } from './copies';
 import { baixarAnterior, oferecerArquivo, oferecerDeNovo, wireFile } from './file';
@@ -47,6 +49,8 @@ export const isGravando = () => !!gravacao;
 
 const compativel = () => 'MediaRecorder' in window && 'captureStream' in HTMLCanvasElement.prototype;
 
+const isStageEmpty = () => studio.cena === 'destaque' && !studio.noAr;
+
 async function iniciarGravacao() {
   if (!compativel()) {
     return avisar(
@@ -55,6 +59,8 @@ async function iniciarGravacao() {
   }
   if (!studio.conexoes.size && !studio.streamLocal)
     return avisar('Coloque uma câmera no palco antes de gravar: toque em "diretor" para abrir a sua.');
+  // Whoever is alone and has opened their camera wants to be in the picture.
+  if (isStageEmpty() && !studio.conexoes.size && trackOf('video')) aplicarTroca(studio.meuSub, 'corte');
   // Made now if there is no sound yet: a microphone that opens later is then heard in the file.
   const audio = garantirAudio();
   await Promise.race([retomarAudio(), wait(SOUND_WAIT_MS)]);
@@ -88,8 +94,7 @@ function capturarPalco(som?: MediaStream) {
 /** Follows a recorder that has just started, to its file. */
 function acompanhar(recorder: MediaRecorder, codigo: string) {
   const saved = baixarAnterior() ? 'A gravação anterior foi salva nos seus downloads.' : '';
-  const isStageEmpty = studio.cena === 'destaque' && !studio.noAr;
-  avisar(`${saved} ${isStageEmpty ? 'Gravando só o fundo: toque duas vezes numa câmera para ela entrar no palco.' : ''}`.trim());
+  avisar(`${saved} ${isStageEmpty() ? 'Gravando só o fundo: toque duas vezes numa câmera para ela entrar no palco.' : ''}`.trim());
   const titulo = must('#nomePrograma').textContent.trim();
   const copies = createCopies(studio.meuSub, { codigo, titulo }, () => fixarAviso('espaco', SEM_ESPACO));
   const file = createVideoFile(recorder, copies.add);
