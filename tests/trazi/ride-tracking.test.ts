@@ -112,7 +112,7 @@ test('after the trip there are the Pix, the stars and the receipt', async ({ res
   await page.bringToFront();
   await driver.received();
   await expectInPanel(page, 'Conferido');
-  await page.route('**/rate', (route) => route.fulfill({ status: 500, json: { error: 'Tente de novo.' } }), { times: 1 });
+  await page.route('**/rate', (route) => route.fulfill({ status: 429, json: { error: 'Tente de novo.' } }), { times: 1 });
   await tap(page, '4 estrelas');
   await expect(page.getByText('Tente de novo.')).toBeVisible();
   await tap(page, '4 estrelas');

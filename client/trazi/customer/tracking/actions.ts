@@ -1,6 +1,7 @@
 import { conversationPath } from '../../../../common/routes';
 import { ligarVoz } from '../../../conversations';
 import type { ConvAbertura } from '../../../conversations/records';
+import { postSurely } from '../../../shell/net/reachable';
 import { rememberPlace } from '../../../shell/place';
 import { asOneWish, isUnauthorized, post, refusalText, showError } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
@@ -81,7 +82,7 @@ async function rate(star: HTMLButtonElement) {
   for (const one of stars) one.disabled = true;
   mark(nota);
   try {
-    await asOneWish(part('track-rate-stars'), () => post(ridePath('rate'), { nota }));
+    await asOneWish(part('track-rate-stars'), () => postSurely(ridePath('rate'), { nota }));
     await traziTrackAtualizar();
   } catch (error) {
     mark(0);

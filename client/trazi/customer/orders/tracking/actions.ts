@@ -1,6 +1,7 @@
 import { ligarVoz } from '../../../../conversations';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
+import { postSurely } from '../../../../shell/net/reachable';
 import { rememberPlace } from '../../../../shell/place';
 import { asOneWish, get, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
 import { confirmarAcao } from '../../../../shell/sheet';
@@ -83,7 +84,7 @@ async function rate(nota: number) {
   box.ariaBusy = 'true';
   lightStars(nota);
   try {
-    await asOneWish(box, () => post(orderPath('rate'), { nota }));
+    await asOneWish(box, () => postSurely(orderPath('rate'), { nota }));
   } catch (error) {
     box.disabled = false;
     lightStars(0);
