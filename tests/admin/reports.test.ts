@@ -9,6 +9,7 @@ test('the word filter reads whole words in any spelling, and lets innocent texts
     've\u0301ndo notas_falsas': 'vendo notas falsas',
     've\u200dndo no\u200dtas fal\u{e0061}sas': 'vendo notas falsas',
     'Cala a boca, macaca imunda': 'macaca imunda',
+    'Vou te dar um tiro de 12': 'vou te dar um tiro',
   };
   for (const [text, term] of Object.entries(stopped)) expect.soft(findTerm(text)?.term, text).toBe(term);
   const innocent = [
