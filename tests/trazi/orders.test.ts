@@ -199,6 +199,9 @@ test('what the store brings itself, or a courier whose phone is dead, has left a
     await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
     if (code === carried) await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
     expect((await saysThatItLeft()).status).toBe(200);
+    if (code !== own) continue;
+    expect((await post(store, `trazi/orders/${code}/buscar-entregador`)).chamados, 'it was the wrong button').toBe(2);
+    expect((await saysThatItLeft()).status).toBe(200);
   }
   expect((await get('trazi/courier/panel', other)).disponiveis).toEqual([]);
   const { order: followed } = await get(`loja/pedido/${guests}?t=${orders[1].token}`);

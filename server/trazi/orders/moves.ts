@@ -20,6 +20,8 @@ const MOVES = {
   collect: { by: 'entregador', from: ['a_caminho'], to: 'saiu' },
   /** The store's own people bring it, or a courier whose phone is dead. */
   leave: { by: 'comercio', from: ['aceito', 'preparando', 'a_caminho'], to: 'saiu' },
+  /** It is still there: somebody tapped the wrong button, or the store's motorbike has broken down. */
+  comeBack: { by: 'comercio', from: ['saiu'], to: 'preparando' },
   deliver: { by: 'entregador', from: ['saiu'], to: 'entregue' },
   confirm: { by: 'cliente', from: ['saiu', 'entregue'], to: 'confirmado' },
   cancel: { by: 'cliente', from: ['novo', 'aceito', 'preparando'], to: 'cancelado' },

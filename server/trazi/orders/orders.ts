@@ -303,8 +303,10 @@ export function cancelOrder(me: Account, code: string, reason: string) {
 
 /** The store does not wait for the next wave. */
 export function callNextCouriers(me: Account, code: string) {
-  const { order, store, side } = ownOrder(me, code);
+  const { side, ...found } = ownOrder(me, code);
   if (side !== 'comercio') throw new Refusal(403, 'Só o comércio chama entregadores.');
+  const isOwn = found.order.status === 'saiu' && !found.order.courier_sub;
+  const { order, store } = isOwn ? changeStatus(found, side, 'comeBack', { store_reply: '' }) : found;
   nextStatus(order.status, 'entregador', 'take');
   if (isBookedForLater(order)) throw new Refusal(409, 'Este pedido é agendado: o entregador é chamado 30 minutos antes.');
   return callCouriers(order, store);

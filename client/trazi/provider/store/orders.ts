@@ -219,6 +219,7 @@ const openOrder = (order: PedidoDaLoja) => {
             ${button('profile', code, `👤 ${name}${isOnPhone ? ' · WhatsApp' : ''}`)}
             ${chatButtons(order, 'quiet')}
             ${phoneLink(order, 'quiet')}
+            ${status === 'saiu' && !order.entregador && button('courier', code, '🛵 Buscar entregador')}
           </div>
           ${profileBox(code)}
         </div>
