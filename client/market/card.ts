@@ -17,6 +17,9 @@ export function unavailableLabel({ status, no_ar, esgotado }: Pick<MarketItem, '
   return esgotado ? 'Esgotado' : '';
 }
 
+/** A title or a description may say "pague antes". What goes by post is paid when it is there, too. */
+export const PAY_LATER = 'Pague só depois de ver';
+
 /** Stands in place of a photo. */
 export const photoPlaceholder = html`<span class="no-photo" aria-hidden="true">🛍️</span>`;
 

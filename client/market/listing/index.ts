@@ -14,6 +14,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { impulsionarItem } from '../boost';
+import { PAY_LATER } from '../card';
 import { failureBlock } from '../failure';
 import { toggleFavorito } from '../favourite';
 import type { MarketItem } from '../records';
@@ -68,14 +69,14 @@ const taps: Record<string, Tap> = {
   talk: ({ seller_sub, seller_name, id, title, ...price }, button) =>
     withBusyButton(button, () => abrirConversaCom(seller_sub, seller_name, { id, title, price: fmtPrice(salePrice(price)) })),
 
-  contact: ({ contact }) => avisoRapido(contact ? `Contato: ${contact}` : 'Esse vendedor prefere combinar pelo Devu Vave.', 4000),
+  contact: ({ contact }) => avisoRapido(contact ? `Contato: ${inQuotes(contact)}` : 'Esse vendedor prefere combinar pelo Devu Vave.', 4000),
 
   boost: ({ id, title }) => impulsionarItem('market', id, title),
 
   async buy({ id, title, body: description, condition, image_r2_key, ...price }, button) {
     if (!state.user) return showSignInHint();
     const label = `Comprar ${inQuotes(title)} por ${fmtPrice(salePrice(price))}`;
-    const desc = 'O vendedor recebe seu pedido e combina a entrega pelo Devu Vave.';
+    const desc = `O vendedor recebe seu pedido e combina a entrega pelo Devu Vave. ${PAY_LATER}.`;
     if (!(await confirmarAcao('Comprar na Feira?', label, { desc, cancelar: 'Agora não', perigo: false }))) return;
     const buy = async () => {
       await post(`/api/market/${id}/comprar`, { price_cents: salePrice(price), title, body: description, condition, image_r2_key });

@@ -8,7 +8,7 @@ import { badgeIco, icon } from '../../shell/ui/icon';
 import { linkTelefone, linkWhatsApp } from '../../shell/ui/phone-links';
 import { precoComPromo } from '../../shell/ui/price';
 import { isInReach, rideAddress } from '../../trazi';
-import { heartButton, photoPlaceholder, ratingText, unavailableLabel } from '../card';
+import { heartButton, PAY_LATER, photoPlaceholder, ratingText, unavailableLabel } from '../card';
 import { cityLabel } from '../city-name';
 import type { MarketItem } from '../records';
 
@@ -33,7 +33,7 @@ export const listingPage = (item: MarketItem) => html`
   ${photos(item)}
   ${unavailableNotice(item)}
   <div class="about">
-    <p class="price">${precoComPromo(item.price_cents, item.promo_cents)}</p>
+    <p class="price">${precoComPromo(item.price_cents, item.promo_cents)}${item.price_cents > 0 && !item.minha && !unavailableLabel(item) && html` <small>${PAY_LATER}</small>`}</p>
     <h1><bdi>${item.title}</bdi></h1>
     <p class="meta place">${icon('map-pin', 'small')}${cityLabel(item.city)} · ${fmtTime(item.created_at)}</p>
     <p class="tags">${tags(item).map((tag) => tag && html`<span class="tag">${tag}</span>`)}</p>
@@ -98,7 +98,7 @@ const purchaseBox = (status: keyof typeof PURCHASE, closed = false) => html`
       ? 'Negócio concluído. Obrigado!'
       : closed
         ? 'Confirme, cancele ou avalie nos seus pedidos.'
-        : 'Combine a entrega pelo Devu Vave com o vendedor.'
+        : `Combine a entrega pelo Devu Vave com o vendedor. ${PAY_LATER}.`
   }</span>${icon('chevron-right')}</a>`;
 
 const ownerBox = ({ id, status, no_ar, image_r2_key }: MarketItem) => html`
