@@ -1,5 +1,6 @@
 import type { Locator, Page, Route } from '@playwright/test';
 import { parsePix } from 'pix-utils';
+import type { CadastroTrazi } from '../../client/admin/desk/records';
 import type { TraziMotorista, TraziRide } from '../../client/trazi/records';
 import { formatBrazilianDay, startOfBrazilianWeek } from '../../common/dates';
 import { formatCents } from '../../common/money';
@@ -225,6 +226,7 @@ test('somebody becomes a driver by an invitation, and one of the first', async (
   await expect(page.getByText('Convite do motorista JORGE1 aplicado.')).toBeVisible();
 
   await expect(page.getByLabel('Nome completo')).toHaveValue('Bia Rocha');
+  await page.getByLabel('Nome completo').fill('Beatriz Rocha');
   await page.getByLabel('WhatsApp').fill('81 90000-0000');
   await page.getByRole('textbox', { name: 'Cidade' }).fill('Recife');
   const plate = page.getByLabel('Placa');
@@ -244,8 +246,9 @@ test('somebody becomes a driver by an invitation, and one of the first', async (
   await expect(page.getByText('Falta a central conferir seus dados')).toBeVisible();
 
   const admin = await staff('admin');
-  const { parceiros } = await read<{ parceiros: { nome: string; code: string }[] }>(admin, 'partners');
-  const { code } = parceiros.find(({ nome }) => nome === 'Bia Rocha') as { code: string };
+  const { parceiros } = await read<{ parceiros: CadastroTrazi[] }>(admin, 'partners');
+  const { code, conta } = parceiros.find(({ nome }) => nome === 'Beatriz Rocha') as CadastroTrazi;
+  expect(conta, 'what passengers will see').toMatchObject({ nome: 'Bia Rocha', carro: 'ABC1D23' });
   await call(admin.context.request, `partners/${code}/revisao`, { acao: 'aprovar' });
   await expect(page.getByText(/^Piso garantido até/)).toBeVisible();
   const { convites } = (await read<TraziMotorista>(await resident('motorista'), 'driver/panel')).fundador ?? {};

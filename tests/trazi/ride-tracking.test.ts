@@ -61,7 +61,7 @@ test('a ride is followed from the search to the door, and each reload finds it a
   expect(await glide.evaluate(({ isSameMarker }) => isSameMarker), 'the same marker glides').toBe(true);
 
   await driver.arrive();
-  await expectInPanel(page, 'Procure “Jorge Cavalcanti” em “Chevrolet Onix” · placa PGW2C48.');
+  await expectInPanel(page, 'Procure Jorge Cavalcanti em Chevrolet Onix · placa PGW2C48.');
   await expect(page.getByRole('button', { name: 'Cancelar corrida' }), 'or the driver would have to do it for her').toBeVisible();
   await driver.start();
   await expectInPanel(page, 'Você está a caminho do destino');

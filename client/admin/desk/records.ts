@@ -57,6 +57,8 @@ export interface CadastroTrazi {
   lojaNova?: boolean;
   /** Goes back with the decision on such a change: by then there may be another one. */
   visto?: string;
+  /** What people see of somebody who drives or delivers: the name on the registration is for the central alone. */
+  conta?: { nome: string; foto: string | null; carro: string };
   /** What somebody who drives or delivers is called and looks like, and how they want to. */
   rosto?: Record<'antes' | 'novo', { nome: string; foto: string | null }> | null;
 }

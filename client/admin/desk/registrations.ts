@@ -1,6 +1,6 @@
 import { formatBrazilianTime } from '../../../common/dates';
 import { mayDecide, TRAZI_PAPEIS } from '../../../common/registrations';
-import { inQuotes, plural } from '../../../common/text';
+import { inQuotes, joined, plural } from '../../../common/text';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
@@ -110,6 +110,7 @@ const registrationRow = ({ code, nome, status, papel, cidade, contato, observaco
       <p class="meta">${TRAZI_PAPEIS[papel] ?? papel} · ${cidade || 'sem cidade'} · ${contato ? html`<bdi>${inQuotes(contato)}</bdi>` : 'sem contato'} · ${code}${comissaoBps ? ` · comissão ${(comissaoBps / 100).toFixed(1)}%` : ''}</p>
       ${observacoes && html`<p class="meta">Obs.: <bdi>${inQuotes(observacoes)}</bdi></p>`}
       ${changed.loja && (changed.lojaNova || changed.loja !== nome) && html`<p class="meta">Loja: <bdi>${changed.loja}</bdi>${changed.lojaNova && html` ${mark('nome novo', 'bad')}`}</p>`}
+      ${changed.conta && !['ativo', 'suspenso'].includes(status) && face(joined('Como aparece no app', changed.conta.carro), changed.conta)}
       ${changed.rosto && html`${face('Conferido pela central', changed.rosto.antes)}${face('Quer aparecer assim', changed.rosto.novo)}`}
     </div>
     <div class="buttons">

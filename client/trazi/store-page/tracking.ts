@@ -1,5 +1,5 @@
 import { formatCents } from '../../../common/money';
-import { inQuotes, joined } from '../../../common/text';
+import { joined } from '../../../common/text';
 import { copyText, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
@@ -107,7 +107,7 @@ function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, d
   else if (despacho?.ativo && despacho.prazoSeg !== undefined)
     notes.push(`Chamando entregador · próxima tentativa em ${contagem(despacho.prazoSeg)}`);
   else if (despacho?.ativo) notes.push('Chamando entregador para seu pedido…');
-  if (entregador?.name && !FINAIS.includes(status)) notes.push(`${inQuotes(entregador.name)} está com seu pedido.`);
+  if (entregador?.name && !FINAIS.includes(status)) notes.push(`${entregador.name} está com seu pedido.`);
   return notes;
 }
 

@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import type { CadastroTrazi } from '../../../client/admin/desk/records';
 import type { StatusCadastro, TraziMe, TraziSituacao } from '../../../client/trazi/records';
 import { mayDecide } from '../../../common/registrations';
+import { joined } from '../../../common/text';
 import { PLATE } from '../../../common/vehicles';
 import { aboutOwner, anybody, currentUser, member, requireUser, staff } from '../../accounts/access';
 import { cityMeant } from '../../accounts/cities';
@@ -169,16 +170,17 @@ export const registrationRoutes = new Hono()
     const isDecided = notInArray(registrations.status, ['pendente', 'em_analise', 'documentos']);
     const isSeen = sql`(${newFaces.account_sub} is null and ${partnerStores.renamed} is not 1)`;
     const queue = db
-      .select({ registration: registrations, account: accounts, face: newFaces, store: partnerStores })
+      .select({ registration: registrations, account: accounts, face: newFaces, store: partnerStores, car: drivers })
       .from(registrations)
       .innerJoin(accounts, eq(accounts.id, registrations.account_sub))
       .leftJoin(newFaces, and(eq(newFaces.account_sub, registrations.account_sub), not(isBusiness)))
       .leftJoin(partnerStores, and(eq(partnerStores.owner_sub, registrations.account_sub), isBusiness))
+      .leftJoin(drivers, eq(drivers.account_sub, registrations.account_sub))
       .orderBy(and(isDecided, isSeen) as SQL, desc(registrations.created_at))
       .limit(MAX_LISTED)
       .all();
     const parceiros = queue.map(
-      ({ registration: { code, nome, status, papel, city, contato, observacoes }, account, face, store }): CadastroTrazi => ({
+      ({ registration: { code, nome, status, papel, city, contato, observacoes }, account, face, store, car }): CadastroTrazi => ({
         code,
         nome,
         status,
@@ -188,6 +190,9 @@ export const registrationRoutes = new Hono()
         observacoes,
         loja: store?.nome,
         lojaNova: !!store?.renamed,
+        conta: isOnTheRoad({ papel })
+          ? { nome: account.name, foto: account.picture, carro: joined(car?.vehicle, car?.color, car?.plate) }
+          : undefined,
         visto: face ? faceMark(face) : store?.nome,
         rosto: face && {
           antes: { nome: account.name, foto: account.picture },

@@ -1,5 +1,5 @@
 import { isPlace } from '../../../../common/geo';
-import { initials, inQuotes } from '../../../../common/text';
+import { initials } from '../../../../common/text';
 import { MINUTE_MS } from '../../../../common/time';
 import { VEHICLE_NAMES } from '../../../../common/vehicles';
 import { serverNow } from '../../../shell/net/clock';
@@ -164,7 +164,7 @@ function noteOf(ride: TraziRide, status: StatusCorrida): Note | undefined {
     agendada: { text: 'Reserva confirmada. A oferta sai para os motoristas 30 min antes do horário escolhido.' },
     procurando: { text: 'Assim que um motorista aceitar, você vê aqui o nome, a placa e o contato dele.' },
     chegou: {
-      text: `Procure ${driver?.name ? inQuotes(driver.name) : 'o motorista'} em ${inQuotes(vehicleOf(ride))} · placa ${driver?.plate || '—'}.`,
+      text: `Procure ${driver?.name || 'o motorista'} em ${vehicleOf(ride)} · placa ${driver?.plate || '—'}.`,
       tone: 'ok',
     },
   };

@@ -167,7 +167,7 @@ function actionsOf(order: PedidoDaLoja): Markup | string | false {
     return html`
       ${button('moto', code, acceptLabel(order, 'moto'), awaitsSchedule(order) ? 'quiet' : 'main')}
       ${button('carro', code, acceptLabel(order, 'carro'))}`;
-  if (entregador) return html`<p>🛵 ${inQuotes(entregador.name)} · ${entregador.vehicle}</p>`;
+  if (entregador) return html`<p>🛵 ${entregador.name} · ${entregador.vehicle}</p>`;
   if (status === 'aceito') return html`${button('prepare', code, 'Preparar', 'main')}${courierCall(order, 'quiet')}`;
   return status === 'preparando' && courierCall(order, 'main');
 }
