@@ -58,6 +58,8 @@ export interface Evento {
   description: string;
   author_sub: string;
   author_name: string;
+  /** The network has none. */
+  author_handle: string | null;
   /** How many have confirmed, as lists say it: the check-ins. */
   interested: number;
   /** How many confirmed at the place that they are there. */

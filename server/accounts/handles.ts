@@ -1,4 +1,4 @@
-import { and, eq, gt, lte } from 'drizzle-orm';
+import { and, eq, gt, lte, sql } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
 import { countRowsWhere, db } from '../core/db';
 import type { Rows } from '../core/little-by-little';
@@ -9,6 +9,9 @@ import { digest } from './sessions';
 const REST_MS = 180 * DAY_MS;
 /** Of one person. Somebody who renamed again and again would otherwise keep all good handles from others. */
 const MAX_RESTING = 5;
+
+/** Stands beside a name, and says with its "@" that a person has chosen that. The network alone has none. */
+export const shownHandle = sql<string | null>`iif(${accounts.official}, null, ${accounts.username})`;
 
 const findFormer = (handle: string) =>
   db

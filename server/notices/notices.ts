@@ -17,6 +17,7 @@ import { member, requireUser } from '../accounts/access';
 import { getOfficialAccount } from '../accounts/accounts';
 import { holds, isListedFor, mayDealWith } from '../accounts/blocks';
 import { attachedToAccount } from '../accounts/deletion';
+import { shownHandle } from '../accounts/handles';
 import { type Account, accounts } from '../accounts/schema';
 import { countRowsWhere, db } from '../core/db';
 import { forEachLittleByLittle, type Rows } from '../core/little-by-little';
@@ -291,7 +292,7 @@ const selectNewest = (condition: SQL, limit: number, ...order: SQL[]) =>
       actor_sub: accounts.id,
       actor_name: accounts.name,
       actor_picture: accounts.picture,
-      actor_handle: sql<string | null>`iif(${accounts.official}, null, ${accounts.username})`,
+      actor_handle: shownHandle,
       // The network is of no city: below "Sua conta foi aberta em mais um aparelho" one would read as where that happened.
       same_city: sql`${eq(accounts.city, sql.placeholder('city'))} and not ${accounts.official}`.mapWith(Boolean),
       event_title: sql<string | null>`iif(${isOfTicket} and not ${accounts.official}, ${ofTicket.eventTitle}, null)`, // typed by people

@@ -51,7 +51,7 @@ export function eventCard(event: Evento) {
         <button class="icon-btn soft" data-do="share" title="Mande o link para a galera" aria-label="Compartilhar">${icon('share-2')}</button>
       </div>
       ${description && html`<p class="text">${textoRico(description)}</p>`}
-      <p class="meta">Realização: <bdi>${event.author_name}</bdi></p>
+      <p class="meta">Realização: <bdi>${event.author_name}</bdi>${event.author_handle && ` @${event.author_handle}`}</p>
       ${checkins > 0 && html`<p class="meta">✅ ${plural(checkins, 'check-in confirmado', 'check-ins confirmados')} no local${checkin_done && ' · você está aqui'}</p>`}
       <p class="actions">
         ${ride && html`<a class="act" href="${ride}" title="Ir de Trazi até este evento">${icon('car', 'small')}Ir de Trazi</a>`}

@@ -4,6 +4,7 @@ import type { Evento } from '../../../client/local/records';
 import { MAX_LISTED_MS } from '../../../common/events';
 import { isListedFor, mayDealWith } from '../../accounts/blocks';
 import { cityOf, pageInCity } from '../../accounts/cities';
+import { shownHandle } from '../../accounts/handles';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { kmBetweenCities } from '../../map/cities';
@@ -22,8 +23,8 @@ export function eventCards(ids: number[]): EventCard[] {
 }
 
 /** Whoever organises an event; without them it is in no list. */
-const author = { author_sub: accounts.id, author_name: accounts.name };
-type Author = Record<keyof typeof author, string>;
+const author = { author_sub: accounts.id, author_name: accounts.name, author_handle: shownHandle };
+type Author = Record<'author_sub' | 'author_name', string> & { author_handle: string | null };
 
 /** Events as one viewer sees them, without the keys that open their doors. */
 function eventsFor(viewer: Account | undefined, rows: (EventRow & Author)[]): Evento[] {
@@ -49,6 +50,7 @@ function eventsFor(viewer: Account | undefined, rows: (EventRow & Author)[]): Ev
     description: row.description,
     author_sub: row.author_sub,
     author_name: row.author_name,
+    author_handle: row.author_handle,
     interested: row.checkins,
     checkins: row.checkins,
     checkin_done: attended.some(({ id }) => id === row.id),

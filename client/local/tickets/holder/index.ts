@@ -115,6 +115,7 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
         <h2><bdi>${evento.title}</bdi></h2>
         ${evento.starts_at > 0 && html`<p>🗓 ${tkQuando(evento.starts_at)}</p>`}
         ${place && html`<p>📍 <bdi>${place}</bdi></p>`}
+        <div class="meta">${organizerLine(organizador)}</div>
       </div>
       <div class="tk-show">
         ${
@@ -137,7 +138,6 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
         ${ticket.claimed && ticket.mine && claimedMark}
       </div>
       <footer class="meta">
-        ${organizerLine(organizador)}
         ${visual?.sponsor && html`<p>Patrocínio: <b><bdi>${visual.sponsor}</bdi></b></p>`}
         <p><a class="link" href="/eventos">ver todos os eventos</a></p>
       </footer>
