@@ -73,7 +73,7 @@ function renderPostProfissional(post: Post) {
     seal: [icon('user'), 'Profissional'],
     picture: post.image_r2_key,
     title: name || post.body,
-    details: [title, services_tags?.trim(), cityName(city || post.city, city)],
+    details: [title, services_tags && `#${services_tags.replaceAll(', ', ' #')}`, cityName(city || post.city, city)],
     actions: html`<a class="btn quiet" href="/profissionais?id=${id || 0}">Ver perfil</a>${papoRapidoHTML(post, 'Chamar no Devu Vave')}`,
   });
 }
