@@ -63,7 +63,7 @@ test('a refused or missed call can be returned', async ({ someone }) => {
   await ready(beto.page, '/devu-vave');
   const pending = beto.page.locator('#pr-missed-calls');
   await pending.getByText('Chamadas não atendidas ou recusadas (1)').click(); // he has seen the other
-  await expect(pending).toContainText('Você recusou a ligação de Ana');
+  await expect(pending).toContainText('Você recusou a ligação de @ana');
   await pending.getByRole('button', { name: 'Retornar' }).click();
   await press(ana.page, 'Atender');
   await expect(callScreen(beto.page).getByRole('button', { name: 'Desligar' })).toBeVisible();

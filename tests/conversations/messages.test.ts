@@ -27,7 +27,8 @@ test('two people find each other, write, and see what the other has read', async
   await expect(ana.page.getByText('Nenhuma conversa ainda')).toBeVisible();
   await ana.page.getByRole('button', { name: 'Nova conversa' }).click();
   await ana.page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('beto l');
-  await ana.page.getByRole('button', { name: 'Beto Lins' }).click();
+  await ana.page.getByRole('button', { name: /^Beto Lins @beto/ }).click();
+  await expect(ana.page.locator('#dm-messages')).toHaveAttribute('data-since', /^@beto\w* está na Voralê desde hoje$/);
   await expect(ana.page.getByText('Sem mensagens ainda')).toBeVisible();
   await write(ana.page, 'Oi, Beto!\nTudo bem? 🇧🇷');
   const first = messages(ana.page).first();

@@ -9,6 +9,7 @@ export interface Chamada {
   enviada: boolean;
   outro_sub: string;
   outro_nome: string;
+  outro_username: string;
   outro_picture: string | null;
   criada_em: number;
   atendida_em: number | null;

@@ -42,6 +42,8 @@ export interface ConvAbertura {
 export interface Contact {
   sub: string;
   name: string;
+  /** The network has none. */
+  handle: string | null;
   picture: string | null;
   city: string;
 }

@@ -9,6 +9,7 @@ export interface Peer {
   picture: string | null;
   city: string;
   username: string;
+  created_at: number;
   /** An account of the network itself: it takes messages and no calls. */
   oficial: boolean;
   /** Nothing is left of them here but the name: the two may not talk any more. */

@@ -52,6 +52,7 @@ export interface Convite {
   id: number;
   group_name: string;
   invited_by_name: string;
+  invited_by_handle: string;
   invited_by_sub?: string;
 }
 

@@ -27,6 +27,7 @@ const prepareCallList = (condition: SQL | undefined) =>
       enviada: eq(calls.caller_sub, viewer).mapWith(Boolean),
       outro_sub: accounts.id,
       outro_nome: accounts.name,
+      outro_username: accounts.username,
       outro_picture: accounts.picture,
       criada_em: calls.created_at,
       atendida_em: calls.answered_at,

@@ -5,6 +5,7 @@ import type { Contact } from '../../../client/conversations/records';
 import { member, requireUser } from '../../accounts/access';
 import { isListedFor } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
+import { shownHandle } from '../../accounts/handles';
 import { isFollowing } from '../../accounts/people';
 import { accountSearch, accounts, follows } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -34,7 +35,7 @@ const knownTo = (sub: string) =>
     db.select({ sub: follows.follower_sub }).from(follows).where(eq(follows.followed_sub, sub)),
   );
 
-const contactColumns = { sub: accounts.id, name: accounts.name, picture: accounts.picture, city: accounts.city };
+const contactColumns = { sub: accounts.id, name: accounts.name, handle: shownHandle, picture: accounts.picture, city: accounts.city };
 const byName = (one: Contact, other: Contact) => collator.compare(one.name, other.name);
 const collator = new Intl.Collator('pt-BR');
 

@@ -135,7 +135,13 @@ export const groupMemberRoutes = new Hono()
   .get('/api/groups/invites', member, (c) =>
     c.json<{ convites: Convite[] }>({
       convites: db
-        .select({ id: groupApplicants.id, group_name: groups.name, invited_by_name: accounts.name, invited_by_sub: accounts.id })
+        .select({
+          id: groupApplicants.id,
+          group_name: groups.name,
+          invited_by_name: accounts.name,
+          invited_by_handle: accounts.username,
+          invited_by_sub: accounts.id,
+        })
         .from(groupApplicants)
         .innerJoin(groups, eq(groups.id, groupApplicants.group_id))
         .innerJoin(accounts, eq(accounts.id, groupApplicants.inviter_sub))

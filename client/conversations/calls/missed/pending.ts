@@ -49,8 +49,8 @@ function setPending(calls: Chamada[]) {
   renderAlertaChamadaFlutuante();
 }
 
-function textoChamadaPendente({ estado, enviada, outro_nome }: Chamada) {
-  const name = html`<bdi>${outro_nome || 'Contato'}</bdi>`;
+function textoChamadaPendente({ estado, enviada, outro_username }: Chamada) {
+  const name = `@${outro_username}`; // the name stands above
   const callLabel = enviada ? 'Ligar novamente' : 'Ligar de volta';
   return estado === 'recusada'
     ? { title: 'Chamada recusada', text: enviada ? html`${name} recusou sua ligação` : html`Você recusou a ligação de ${name}`, callLabel }

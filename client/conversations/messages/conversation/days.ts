@@ -9,8 +9,8 @@ function prDiaChave(time: number) {
   return `${day.getFullYear()}-${day.getMonth()}-${day.getDate()}`;
 }
 
-/** The text of a day separator. */
-function prDiaLabel(time: number) {
+/** "Hoje", "Ontem", "18 de jul" or "18 de jul de 2025" */
+export function dayLabel(time: number) {
   const days = daysFromToday(time);
   if (days === 0) return 'Hoje';
   if (days === -1) return 'Ontem';
@@ -24,7 +24,7 @@ export function prMarcarDias(box: HTMLElement) {
   for (const bubble of box.querySelectorAll<HTMLElement>('[data-at]')) {
     const time = Number(bubble.dataset.at);
     const day = prDiaChave(time);
-    const label = day === previousDay ? undefined : prDiaLabel(time);
+    const label = day === previousDay ? undefined : dayLabel(time);
     const separator = bubble.previousElementSibling?.matches('.day') ? bubble.previousElementSibling : undefined;
     previousDay = day;
     if (separator?.textContent === label) continue;

@@ -7,6 +7,7 @@ import { face, profileUrl } from '../../../shell/ui/avatar';
 import { badgeIco } from '../../../shell/ui/icon';
 import type { DmMessages } from '../records';
 import { dm, type Peer } from '../state';
+import { dayLabel } from './days';
 import { view } from './view';
 
 const link = must('#pr-peer', view);
@@ -14,6 +15,7 @@ const picture = must('#pr-peer-avatar-wrap', view);
 const heading = must('#pr-peer-name', view);
 const status = must('#pr-peer-status', view);
 const callButton = must('#pr-call-btn', view);
+const log = must('#dm-messages', view);
 
 /** Resets the header until the profile has arrived; the list knows the name and the picture. */
 export function clearPeer() {
@@ -30,12 +32,14 @@ export function clearPeer() {
 }
 
 export function drawPeerStatus(typing: boolean) {
-  const { oficial, closed, city, username } = dm.peer ?? {};
+  const { oficial, closed, city, username, created_at = 0 } = dm.peer ?? {};
   const who = joined(username && `@${username}`, city && cidadeLabel(city)); // two may have one name
   const idle = closed ? 'conversa encerrada' : oficial ? 'perfil oficial · fale por mensagem' : who;
   const text = !dm.peer ? '' : typing ? 'digitando…' : idle;
   status.classList.toggle('typing-now', text === 'digitando…');
   if (status.textContent !== text) status.textContent = text;
+  // Above the first message, which may be from somebody who calls themselves a bank.
+  log.dataset.since = username && !oficial ? `@${username} está na Voralê desde ${dayLabel(created_at).toLowerCase()}` : '';
 }
 
 /** Fetches the other person's profile and fills the header. After a failure the next poll tries again. */
@@ -52,7 +56,7 @@ export function drawClosedPeer(sub: string, { name, isGone }: NonNullable<DmMess
   const address = isGone ? '' : `/loja/${encodeURIComponent(sub)}`;
   must('#pr-closed span > span', view).hidden = isGone;
   must('#pr-closed a', view).setAttribute('href', address);
-  drawPeer({ sub, name, badge: null, picture: null, city: '', username: '', oficial: false, closed: true }, address);
+  drawPeer({ sub, name, badge: null, picture: null, city: '', username: '', created_at: 0, oficial: false, closed: true }, address);
 }
 
 function drawPeer(peer: Peer, address: string) {

@@ -1,3 +1,4 @@
+import { joined } from '../../../../common/text';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { get } from '../../../shell/request';
@@ -59,9 +60,9 @@ async function loadPrContacts(query: string) {
   });
 }
 
-const contactRow = ({ sub, name, picture, city }: Contact) => html`
+const contactRow = ({ sub, name, handle, picture, city }: Contact) => html`
   <button class="row" data-contact="${sub}">
     ${avatar(name, picture)}
-    <span class="grow"><span class="name cut"><bdi>${name}</bdi></span>${city && html`<span class="meta cut">${city}</span>`}</span>
+    <span class="grow"><span class="name cut"><bdi>${name}</bdi></span><span class="meta cut">${joined(handle && `@${handle}`, city)}</span></span>
     ${icon('plus')}
   </button>`;

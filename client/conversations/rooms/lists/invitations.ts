@@ -46,8 +46,8 @@ export async function carregarConvites(signal: AbortSignal) {
 }
 
 /** Who calls again and again can be blocked from their profile. */
-const inviterName = ({ invited_by_name, invited_by_sub }: Convite) => {
-  const name = html`<bdi>${invited_by_name || 'administrador'}</bdi>`;
+const inviterName = ({ invited_by_name, invited_by_handle, invited_by_sub }: Convite) => {
+  const name = html`<bdi>${invited_by_name}</bdi> @${invited_by_handle}`;
   return invited_by_sub ? html`<a class="link" href="${profileUrl(invited_by_sub)}">${name}</a>` : name;
 };
 
