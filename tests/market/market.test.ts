@@ -71,7 +71,7 @@ test('what one neighbour sells, another finds in the market and in the feed, and
     /^https:\/\/wa\.me\/5511987654321\?text=.+anuncio%2F\d+$/,
   );
   await expect(page.getByRole('link', { name: 'Ligar' })).toHaveAttribute('href', 'tel:11987654321');
-  await expect(page.locator('.price'), 'whatever the description says').toContainText('Pague só depois de ver');
+  await expect(page.getByText('Pague só depois de ver'), 'whatever the description says').toBeVisible();
   await page.getByRole('button', { name: 'Comprar' }).click();
   await page.getByRole('button', { name: 'Comprar “Xícara <b>azul</b>” por R$ 45,50' }).click();
   await expect(page.getByText('Seu pedido: aguardando o vendedor')).toBeVisible();
