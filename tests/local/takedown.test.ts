@@ -110,5 +110,5 @@ test('an organiser who was suspended by mistake finds every event and ticket as 
   await block('unblock');
   for (const code of codes.slice(1))
     expect(await ticket(code)).toMatchObject({ ticket: { status: 'issued' }, evento: { cancelled: false }, organizador: { away: false } });
-  expect((await bell()).sort(), 'and nobody is still asked to confirm').toEqual([expect.stringMatching(/^Ana event_sure/), ...saved]);
+  expect((await bell()).sort(), 'and nobody is still asked to confirm').toEqual([...saved, 'Equipe event_sure null']);
 });

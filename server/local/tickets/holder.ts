@@ -137,6 +137,7 @@ export function warnHolders() {
 
 // Whoever was asked to confirm an event hears that its organiser is back, or many would stay at home.
 onReturning((organizer) => {
+  const network = getOfficialAccount();
   const coming = db
     .select({ code: tickets.code })
     .from(tickets)
@@ -147,7 +148,7 @@ onReturning((organizer) => {
     .where(and(eq(notices.entity, 'ticket'), eq(notices.kind, 'event_unsure'), inArray(notices.text, coming)))
     .returning({ holder: notices.recipient_sub, code: notices.text })
     .all();
-  notifyAll(new Map(warned.map(({ holder, code }) => [holder, codeWords(code)])), 'event_sure', organizer, 'ticket');
+  if (network) notifyAll(new Map(warned.map(({ holder, code }) => [holder, codeWords(code)])), 'event_sure', network, 'ticket');
 });
 
 export const holderRoutes = new Hono()
