@@ -1,4 +1,4 @@
-import { must } from '../../dom/query';
+import { $, must } from '../../dom/query';
 import { html, put } from '../../html';
 import { failureText, refusalText, wasAnswered } from '../../request';
 import '../../styles/form.css';
@@ -42,6 +42,8 @@ export function showFormMessage(within: HTMLElement, text: string, look: 'danger
   message.hidden = !text;
   const [before = '', address, after] = text.split(OUR_ADDRESS);
   put(message, html`<span>${before}${address && html`<a class="link" href="mailto:${address}">${address}</a>`}${after}</span>`);
+  // In a low window it would cover the button that has to be tapped again.
+  if (text && within.matches('form')) $('button:not([type])', within)?.scrollIntoView({ block: 'nearest' });
 }
 
 /** Shows what is wrong with a field, and focuses it. `or` names another one that would do in its place. */
