@@ -28,15 +28,15 @@ const settlements: Settlement[] = [];
  */
 export const onLeaving = (settle: Settlement) => settlements.push(settle);
 
-type Return = (back: Account) => unknown;
+type Return = (back: Account, awayMs: number) => unknown;
 
 const returns: Return[] = [];
 
-/** For what others were told meanwhile, once the staff have let somebody back in. */
+/** For what others were told meanwhile, and what has run on unseen, once the staff have let somebody back in. */
 export const onReturning = (settle: Return) => returns.push(settle);
 
-export const settleReturning = (back: Account) => {
-  for (const settle of returns) settle(back);
+export const settleReturning = (...back: Parameters<Return>) => {
+  for (const settle of returns) settle(...back);
 };
 
 /** The condition for whoever is suspended, and not by a mistake of some minutes. Their events stand: jobs tell in time who is expected there. */

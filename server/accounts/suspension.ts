@@ -48,7 +48,8 @@ export function endSuspension(me: Account, sub: string) {
   requireRankOver(me, sub);
   requirePace(me, 'readmit');
   db.delete(suspensions).where(eq(suspensions.account_sub, sub)).run();
-  settleReturning(updateAccount(sub, { blocked: false, blocked_reason: '' }));
+  const since = getAccount(sub)?.blocked_at ?? Date.now();
+  settleReturning(updateAccount(sub, { blocked: false, blocked_reason: '' }), Date.now() - since);
   afterCommit(() => record('readmitted', sub, me.id));
 }
 

@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, lt, not, or } from 'drizzle-orm';
+import { and, eq, gt, inArray, lt, not, or, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Boost, BoostRules } from '../../client/feed/records';
 import type { PixCharge } from '../../client/shell/records';
@@ -6,7 +6,8 @@ import { excerpt, quoted } from '../../common/text';
 import { DAY_MS, HOUR_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
-import { isListedFor, notMuted } from '../accounts/blocks';
+import { isListedFor, mayDealWith, notMuted } from '../accounts/blocks';
+import { onReturning } from '../accounts/leaving';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { oneOf, readBody, text } from '../core/validate';
@@ -111,13 +112,19 @@ onPaid('boost', ({ payer_sub, details }) => {
   return undefined;
 });
 
-/** A job: removes the boosts that have run out, and those of things that are gone. */
+/** A job: removes the boosts that have run out, and those of things that are gone. Those of somebody suspended wait. */
 export function endBoosts() {
-  for (const boost of db.select().from(boosts).all()) {
+  for (const boost of db.select().from(boosts).where(mayDealWith(undefined, boosts.owner_sub)).all()) {
     const isOver = boost.ends_at <= Date.now() || boost.views >= boost.target_views;
     if (isOver || !ownerOf(boost)) db.delete(boosts).where(eq(boosts.id, boost.id)).run();
   }
 }
+
+onReturning(({ id }, awayMs) => {
+  const ends_at = sql`${boosts.ends_at} + ${awayMs}`;
+  const own = db.update(boosts).set({ ends_at }).where(eq(boosts.owner_sub, id)).returning().all();
+  for (const boost of own) if (boost.kind === 'market') keepOnAir(Number(boost.ref_id), boost.ends_at);
+});
 
 function countBoostViews(c: Context, ids: number[]) {
   const shown = db

@@ -57,3 +57,18 @@ test('a boost keeps its listing on the air for as long as it was paid for, also 
   expect((await beto.context.request.post(`/api/market/${id}/comprar`)).status()).toBe(404);
   expect(await send(`/api/market/${id}/estado`, { ativo: true })).toHaveProperty('error');
 });
+
+test('whoever was suspended by mistake for weeks gets the rest of what they have paid for', async ({ account, changeTown }) => {
+  const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
+  await changeTown(hire(`id = '${staff.user.sub}'`));
+  const send = async ({ context }: Account, path: string, data: object) => (await context.request.post(path, { data })).json();
+  const { id } = await send(ana, '/api/market', { title: 'Bicicleta', body: 'Aro 28', category: 'Outros', condition: 'Usado', price: 100 });
+  await send(ana, '/api/boost/criar-pix', { kind: 'market', refId: String(id), cpfCnpj: '12345678909' });
+  await expect.poll(() => running(beto)).toHaveLength(1);
+  await send(staff, `/api/admin/users/${ana.user.sub}/block`, {});
+  const later = (table: string, column: string) => `UPDATE ${table} SET ${column} = ${column} - ${20 * DAY_MS};`;
+  await changeTown(later('boosts', 'ends_at') + later('listings', 'ends_at') + later('accounts', 'blocked_at'));
+  expect(await running(beto)).toEqual([]);
+  await send(staff, `/api/admin/users/${ana.user.sub}/unblock`, {});
+  expect(await running(beto)).toHaveLength(1);
+});
