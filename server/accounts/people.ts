@@ -68,7 +68,8 @@ export function calledThen(then: NameThen | null, sub: string | null = null) {
   return isTheirs ? then.name : `${then.name} (@${then.username})`;
 }
 
-const GONE = 'Essa pessoa não está mais na Voralê.';
+/** True also for whoever has blocked somebody, and says to nobody else that there is a block. */
+const GONE = 'Este perfil não está disponível.';
 
 /** The account that an address names, whoever may meet it. */
 export function accountOr404(sub: string, refusal = GONE) {

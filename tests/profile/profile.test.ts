@@ -243,7 +243,7 @@ test('what happens elsewhere reaches the profile that one returns to', async ({ 
   await page.locator(`#profile-posts [data-post-id="${post}"]`).getByRole('button', { name: 'Opções' }).click();
   await page.getByRole('button', { name: 'Bloquear autor' }).click();
   await page.getByRole('dialog', { name: 'Bloquear esta pessoa?' }).getByRole('button', { name: 'Bloquear autor' }).click();
-  await expect(page.getByText('Essa pessoa não está mais na Voralê.')).toBeVisible();
+  await expect(page.getByText('Este perfil não está disponível.')).toBeVisible();
   await expect(follow).toBeHidden();
 
   // A picture and a save that take long neither draw over somebody else nor bring one back.

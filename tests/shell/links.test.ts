@@ -84,7 +84,7 @@ test('whoever follows a link to what is gone is told so, member or guest', async
     '/post/999999': 'Publicação não encontrada.',
     '/flash?v=999999': 'Este vídeo não está mais aqui.',
     '/debate?d=ABCDEF': 'Este debate não existe mais.',
-    '/perfil?sub=u_0': 'Essa pessoa não está mais na Voralê.',
+    '/perfil?sub=u_0': 'Este perfil não está disponível.',
     '/organizador/ninguem': 'Organizador não encontrado.',
     '/grupos/999999': 'Sala não encontrada.',
     '/anuncio/999999': 'Este anúncio não está mais na Feira.',

@@ -245,7 +245,8 @@ export const issueRoutes = new Hono()
       if (event.author_sub !== organizer.id) throw new Refusal(403, 'Só quem organiza o evento transfere ingressos.');
       requireIssued(ticket);
       if (!holderUsername && !buyerName) throw new Refusal(400, 'Informe o @usuario ou o nome de quem recebe.');
-      const holder = holderUsername ? peerOr404(organizer, `@${holderUsername.replace(/^@/, '')}`) : undefined;
+      const mistyped = 'Não achamos ninguém com esse @usuário. Confira como está no perfil.';
+      const holder = holderUsername ? peerOr404(organizer, `@${holderUsername.replace(/^@/, '')}`, mistyped) : undefined;
       if (buyerName) db.update(tickets).set({ buyer_name: buyerName }).where(eq(tickets.id, ticket.id)).run();
       if (holder && holder.id !== ticket.holder_sub) handOn(ticket, event, organizer, holder);
       return { ok: true, former: ticket.code };
