@@ -52,6 +52,14 @@ test('an order goes through three hands', async ({ resident }) => {
   expect(await status(code)).toBe('entregue');
   await call(marina.context.request, `orders/${code}/confirmar`);
   await expect(courier.page.locator('#par-atual'), 'free again').toBeHidden();
+
+  // The other one is brought by the store's own people.
+  await orderOn(loja.page, another).getByRole('button', { name: 'Saiu' }).click();
+  await expect(courier.page.getByText('Nenhuma entrega esperando agora')).toBeVisible();
+  await marina.page.goto(`/pedido/${another}`);
+  await marina.page.getByRole('button', { name: 'Confirmar que recebi' }).click();
+  await expect(marina.page.getByRole('heading', { name: 'Bom apetite!' })).toBeVisible();
+  await expect(marina.page.getByText('Como foi a entrega?'), 'the stars are for couriers').toBeHidden();
 });
 
 /** How large the letters are in which a panel's part says something. */
