@@ -37,7 +37,7 @@ handedOver((leaving) => {
     .all()
     .map(({ side }) => () => {
       const { since, until, called } = dealsOf.get({ id: side.conversation_id }) ?? {};
-      if (since && until) standInFor(side, since, until, calledThen(called ?? leaving, null));
+      if (since && until) standInFor(side, since, until, calledThen(called ?? leaving));
     });
 });
 
