@@ -216,6 +216,7 @@ test('what the store brings itself, or a courier whose phone is dead, has left a
   expect(await offers(), 'unless the store calls').toMatchObject([{ code: next }]);
   await post(ana, `trazi/orders/${next}/cancel`);
 
+  expect((await post(ana, `trazi/orders/${carried}/confirmar`)).status, 'the courier still needs the address').toBe(409);
   expect((await post(ana, `trazi/orders/${own}/confirmar`)).status, 'whoever eats it says so').toBe(200);
   await changeTown('UPDATE deliveries SET next_wave_at = 1');
   const board = async () => (await get('trazi/partner/panel', store)).pedidos;

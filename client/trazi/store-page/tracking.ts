@@ -91,7 +91,7 @@ const drawNotes = (order: PedidoPublico) => html`${notesOf(order).map((text) => 
 function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, despacho, entregador, lojaFora }: PedidoPublico) {
   const notes: string[] = [];
   if (lojaFora) return notes;
-  if (scheduledAt) {
+  if (scheduledAt && status !== 'saiu') {
     const waits = status === 'novo' || status === 'cancelado';
     const then = !agendaLiberada
       ? 'O comércio recebe agora e o entregador é chamado 30 min antes.'

@@ -291,6 +291,9 @@ export function deliverOrder(me: Account, code: string) {
 
 export function confirmOrder(me: Account, code: string) {
   const { side, ...found } = ownOrder(me, code);
+  const { status, courier_sub } = found.order;
+  // The courier would lose sight of the address and of what is to be paid at the door.
+  if (status === 'saiu' && courier_sub) throw new Refusal(409, 'Confirme quando o pedido chegar.');
   const delivered_at = found.order.delivered_at ?? Date.now();
   tell('entregador', changeStatus(found, side, 'confirm', { delivered_at }), me, words`Confirmou que recebeu o pedido ${codeWords(code)}`);
 }

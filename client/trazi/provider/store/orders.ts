@@ -1,7 +1,7 @@
 import { formatClock } from '../../../../common/dates';
 import { HAS_LEFT } from '../../../../common/stores';
-import { inQuotes } from '../../../../common/text';
-import { MINUTE_MS } from '../../../../common/time';
+import { firstName, inQuotes } from '../../../../common/text';
+import { HOUR_MS, MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
 import { serverNow } from '../../../shell/net/clock';
@@ -172,10 +172,11 @@ function actionsOf(order: PedidoDaLoja): Markup | string | false {
   return status === 'preparando' && courierCall(order, 'main');
 }
 
-/** A reply that also holds: once it has left, nobody else is called for it. */
-const leaveButton = ({ code, status }: PedidoDaLoja) =>
+/** A reply that also holds: once it has left, nobody else is called for it. Tomorrow's dinner would count as eaten today. */
+const leaveButton = ({ code, status, entregador, scheduledAt = 0 }: PedidoDaLoja) =>
   ['aceito', 'preparando', 'a_caminho'].includes(status) &&
-  html`<div class="buttons replies">${button('leave', code, 'Saiu', 'quiet small')}</div>`;
+  scheduledAt < serverNow() + HOUR_MS &&
+  html`<div class="buttons replies">${button('leave', code, entregador ? `Saiu com ${firstName(entregador.name)}` : 'Saiu', 'quiet small')}</div>`;
 
 const quickReplies = (code: string) => html`
   <div class="buttons replies">

@@ -72,9 +72,9 @@ export function traziPedidoRender(order: TraziOrder) {
   for (const name of ['btn-msg', 'btn-call']) part(name).hidden = isStoresOwn;
 }
 
-/** A booked delivery says when it comes, until it is there. */
+/** A booked delivery says when it comes, until it has left. */
 function scheduleNote({ statusInterno, scheduledAt, agendaLiberada }: TraziOrder) {
-  if (!scheduledAt || statusInterno === 'entregue' || isFinal(statusInterno)) return '';
+  if (!scheduledAt || statusInterno === 'saiu' || statusInterno === 'entregue' || isFinal(statusInterno)) return '';
   const next = agendaLiberada ? 'O entregador já foi liberado.' : 'O comércio recebe agora e o entregador é chamado 30 min antes.';
   return `Pedido agendado para ${traziQuandoLongo(scheduledAt)}. ${next}`;
 }
