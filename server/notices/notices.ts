@@ -185,9 +185,7 @@ function pushNotice(notice: Notice, actor: Account, { tag, unreadTotal }: DadosP
   const said = entity !== 'ticket' ? noticeText(kind, text) : actor.official ? '' : quotedEvent(notice);
   // "Pix recebido" may be somebody's name: where money is due, what has happened is the title, and who did it stands below.
   const isTitle = sort === 'deal' && group !== 'eventos' && !actor.official && said && !said.startsWith('“');
-  // A locked phone shows the beginning, and what is said of an account says by itself what it is about.
-  const body = [kind !== 'account' && phrase, said].filter(Boolean).join(': ');
-  const texts = isTitle ? { title: said, body: `${about.title} ${phrase}` } : { body };
+  const texts = isTitle ? { title: said, body: `${about.title} ${phrase}` } : { body: [phrase, said].filter(Boolean).join(': ') };
   return announce(to, group, { ...about, tag: tag ?? `${kind}-${entity_id ?? actor.id}`, ...texts }, wakes);
 }
 

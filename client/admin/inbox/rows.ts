@@ -19,6 +19,7 @@ const PAPO_KIND: Record<string, string> = {
   market: 'Viviz od Evoz',
   report: 'Denúncia',
   badge: 'Selo',
+  account: 'Conta',
 };
 
 const phrases: Record<string, { phrase: string }> = NOTICES;
