@@ -40,7 +40,7 @@ export async function carregarContasConectadas() {
 const sheet = element<HTMLDialogElement>(html`
   <dialog class="sheet" id="modal-contas" closedby="any" aria-labelledby="contas-title">
     <form class="sheet-head" method="dialog"><h2 id="contas-title">Contas conectadas</h2><button class="icon-btn" aria-label="Fechar">${icon('x')}</button></form>
-    <p class="meta">Este aparelho pode guardar até 3 contas diferentes. Cada uma tem o seu e-mail e a sua senha — trocar de conta aqui não mistura nada.</p>
+    <p class="meta">Este aparelho pode guardar até 3 contas diferentes. Cada uma tem o seu e-mail e a sua senha — trocar de conta aqui não mistura nada. Só tocam os avisos da conta em uso.</p>
     <div id="contas-lista"></div>
     <p class="notice" id="contas-aviso" role="status"></p>
     <div class="buttons"><button class="btn" data-conectar>Conectar outra conta</button><button class="btn quiet" data-sair>Sair de todas</button></div>
