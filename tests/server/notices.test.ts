@@ -172,12 +172,13 @@ test('of a post that many like the phone tells once, until its author has opened
   await post(ana, '/api/push/subscribe', { subscription: device.subscription });
   const { id } = await post(ana, '/api/posts', { body: 'Saiu pão de queijo', city: 'todas' });
   const titles = () => device.received.map(({ title }) => title?.split(' ')[0]);
+  await post(davi, `/api/posts/${id}/comments`, { body: 'Chego já' });
   await post(beto, '/api/reactions', { postId: id });
-  await expect.poll(titles).toEqual(['Beto']);
+  await expect.poll(titles, 'an unread comment silences no like').toEqual(['Davi', 'Beto']);
   await post(caio, '/api/reactions', { postId: id });
   await post(ana, '/api/notifications/read');
   await post(davi, '/api/reactions', { postId: id });
-  await expect.poll(titles).toEqual(['Beto', 'Davi']);
+  await expect.poll(titles).toEqual(['Davi', 'Beto', 'Davi']);
   device.stop();
 });
 
