@@ -106,6 +106,9 @@ for (const [how, leave] of [
     for (const acao of ['entrar', 'liberar']) await call(beto, '/api/voz/sinal', { ...voice, acao });
 
     if (!mayReturn) return;
+    await call(staff, `/api/groups/${group.id}/join`);
+    const { events } = await read(staff, `/api/groups/${group.id}/events`);
+    expect(events, 'nobody else knows where it is').toMatchObject([{ title: 'Churrasco' }]);
     await call(staff, `/api/admin/users/${ana.user.sub}/unblock`);
     await call(ana, '/api/auth/login', { login: ana.user.username, senha: 'segredo123' });
     expect(await news(ana), 'once they are let back in').toEqual([
@@ -113,6 +116,7 @@ for (const [how, leave] of [
       'O pedido de DIA voltou a receber propostas',
       'Pedido concluído: DIA, R$\u00a0200,00',
       'Sua conta não está mais bloqueada',
+      'Vizinhos', // somebody has joined her group
     ]);
     expect((await read(beto, `/api/groups/${group.id}/events`)).events).toMatchObject([{ title: 'Churrasco', going: 1 }]);
     expect((await read(ana, `${creators}/me`)).vagas).toMatchObject([{ status: 'aberta' }]);
