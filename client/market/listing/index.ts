@@ -76,7 +76,7 @@ const taps: Record<string, Tap> = {
   async buy({ id, title, body: description, condition, image_r2_key, ...price }, button) {
     if (!state.user) return showSignInHint();
     const label = `Comprar ${inQuotes(title)} por ${fmtPrice(salePrice(price))}`;
-    const desc = `O vendedor recebe seu pedido e combina a entrega pelo Devu Vave. ${PAY_LATER}.`;
+    const desc = `O vendedor recebe seu pedido e combina a entrega pelo Devu Vave.${price.price_cents > 0 ? ` ${PAY_LATER}.` : ''}`;
     if (!(await confirmarAcao('Comprar na Feira?', label, { desc, cancelar: 'Agora não', perigo: false }))) return;
     const buy = async () => {
       await post(`/api/market/${id}/comprar`, { price_cents: salePrice(price), title, body: description, condition, image_r2_key });

@@ -39,7 +39,7 @@ export const listingPage = (item: MarketItem) => html`
     <p class="tags">${tags(item).map((tag) => tag && html`<span class="tag">${tag}</span>`)}</p>
     ${item.pickup_address && html`<p class="meta place">${icon('map-pin', 'small')}Retirada: ${item.pickup_address}</p>`}
   </div>
-  ${item.compra && item.compra.status !== 'cancelado' && purchaseBox(item.compra.status, item.closed)}
+  ${item.compra && item.compra.status !== 'cancelado' && purchaseBox(item, item.compra.status)}
   ${item.minha && ownerBox(item)}
   ${item.body && html`<section><h2>Descrição</h2><p class="text">${textoRico(item.body)}</p></section>`}
   ${seller(item)}
@@ -92,13 +92,13 @@ const tags = ({ condition, stock, esgotado, minha, seller_badge }: MarketItem): 
 
 const PURCHASE = { entregue: 'recebido', confirmado: 'a caminho', pendente: 'aguardando o vendedor' };
 
-const purchaseBox = (status: keyof typeof PURCHASE, closed = false) => html`
+const purchaseBox = ({ closed, price_cents }: MarketItem, status: keyof typeof PURCHASE) => html`
   <a class="notice success" href="/minha-loja?aba=pedidos"><span class="grow"><b>Seu pedido: ${PURCHASE[status]}</b><br>${
     status === 'entregue'
       ? 'Negócio concluído. Obrigado!'
       : closed
         ? 'Confirme, cancele ou avalie nos seus pedidos.'
-        : `Combine a entrega pelo Devu Vave com o vendedor. ${PAY_LATER}.`
+        : `Combine a entrega pelo Devu Vave com o vendedor.${price_cents > 0 ? ` ${PAY_LATER}.` : ''}`
   }</span>${icon('chevron-right')}</a>`;
 
 const ownerBox = ({ id, status, no_ar, image_r2_key }: MarketItem) => html`
