@@ -33,7 +33,7 @@ export const listingPage = (item: MarketItem) => html`
   ${photos(item)}
   ${unavailableNotice(item)}
   <div class="about">
-    <p class="price">${precoComPromo(item.price_cents, item.promo_cents)}${item.price_cents > 0 && !item.minha && !unavailableLabel(item) && html` <small>${PAY_LATER}</small>`}</p>
+    <p class="price">${precoComPromo(item.price_cents, item.promo_cents)}${item.price_cents > 0 && !item.minha && !item.compra && !unavailableLabel(item) && html` <small>${PAY_LATER}</small>`}</p>
     <h1><bdi>${item.title}</bdi></h1>
     <p class="meta place">${icon('map-pin', 'small')}${cityLabel(item.city)} · ${fmtTime(item.created_at)}</p>
     <p class="tags">${tags(item).map((tag) => tag && html`<span class="tag">${tag}</span>`)}</p>
