@@ -56,7 +56,7 @@ test('a refused or missed call can be returned', async ({ someone }) => {
   await expect(beto.page.getByRole('dialog', { name: 'Ana' })).toBeVisible();
   await press(ana.page, 'Cancelar');
   const missed = beto.page.getByRole('dialog', { name: 'Chamada não atendida' });
-  await expect(missed).toContainText('Você perdeu uma chamada de voz de Ana.');
+  await expect(missed).toContainText('Você perdeu uma chamada de voz de Ana (@ana).');
   await Promise.all([beto.page.waitForResponse('**/pendentes/visto'), beto.page.keyboard.press('Escape')]);
   await expect(missed).toBeHidden();
 
@@ -115,7 +115,7 @@ test('whoever loads the page anew during a call hangs up, also where the backgro
   await dial(ana, beto);
   await expect(callScreen(beto.page)).toContainText('Ligação de voz chegando…');
   await ana.page.reload();
-  await expect(callScreen(beto.page)).toContainText('Você perdeu uma chamada de voz de Ana.', { timeout: 5000 });
+  await expect(callScreen(beto.page)).toContainText('Você perdeu uma chamada de voz de Ana (@ana).', { timeout: 5000 });
 });
 
 test('nobody answers by opening a link', async ({ someone, account }) => {

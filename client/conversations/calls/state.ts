@@ -6,6 +6,8 @@ import type { EstadoSala } from './records';
 export interface Peer {
   peerSub: string;
   peerNome: string;
+  /** Of whoever calls: the name alone may say anything. Whom somebody calls, they have chosen. */
+  peerHandle?: string;
   peerPicture: string | null;
 }
 

@@ -50,8 +50,12 @@ function closeCall() {
   fecharOverlay();
 }
 
-const showCall = ({ peerNome, peerPicture, fase, micPromise }: Ligacao, sub: string, buttons: OverlayButton[], title = peerNome) =>
-  overlay(title, sub, buttons, { nome: peerNome, picture: peerPicture, pulsando: fase !== 'ativa' && !micPromise });
+const showCall = (
+  { peerNome, peerHandle, peerPicture, fase, micPromise }: Ligacao,
+  sub: string,
+  buttons: OverlayButton[],
+  title = peerNome,
+) => overlay(title, sub, buttons, { nome: peerNome, handle: peerHandle, picture: peerPicture, pulsando: fase !== 'ativa' && !micPromise });
 
 const endButton = (label: string, acao: EndStep): OverlayButton => ({
   label,
@@ -80,9 +84,10 @@ async function isBusy() {
   return !!voice.ligacao;
 }
 
-const peerOf = ({ de, para, nome, picture }: ChamadaVoz): Peer => ({
+const peerOf = ({ de, para, nome, username, picture }: ChamadaVoz): Peer => ({
   peerSub: de === state.user?.sub ? para : de,
   peerNome: nome || 'Alguém',
+  peerHandle: username,
   peerPicture: picture,
 });
 
@@ -141,7 +146,7 @@ function ring(incoming: ChamadaVoz) {
   const call = beginCall(incoming.id, peerOf(incoming), 'recebendo');
   som('toque');
   const answer: OverlayButton = { label: 'Atender', icon: 'phone', look: 'accept', onClick: () => atender(call) };
-  showCall(call, `@${incoming.username}\nLigação de voz chegando…`, [answer, endButton('Recusar', 'recusar')]);
+  showCall(call, 'Ligação de voz chegando…', [answer, endButton('Recusar', 'recusar')]);
 }
 
 async function atender(call: Ligacao) {
@@ -255,12 +260,12 @@ function endedByServer(call: Ligacao, reported: 'recusada' | 'perdida' | 'encerr
   const enviada = call.fase === 'chamando';
   const recebida = call.fase === 'recebendo';
   const tipo = reported === 'encerrada' && enviada ? 'perdida' : reported;
-  const { id, peerSub, peerNome, peerPicture } = call;
+  const { id, peerSub, peerNome, peerHandle, peerPicture } = call;
   closeCall();
   som('desligou');
   dispatchCallEnd({ id, tipo, enviada, recebida, peerSub, peerNome, peerPicture });
   if (tipo === 'encerrada') return aviso('Chamada encerrada.');
-  const missed = recebida ? `Você perdeu uma chamada de voz de ${peerNome}.` : `${peerNome} não atendeu sua ligação.`;
+  const missed = recebida ? `Você perdeu uma chamada de voz de ${peerNome} (@${peerHandle}).` : `${peerNome} não atendeu sua ligação.`;
   showUnansweredCard(call, {
     refused: tipo === 'recusada',
     text: tipo === 'recusada' ? `${peerNome} recusou sua ligação agora.` : missed,
@@ -344,7 +349,7 @@ export async function mostrarChamadaPorId(id: number | string) {
   if (voice.ligacao) return;
   if (call?.estado === 'chamando') return ring(call);
   if (call && call.estado !== 'recusada' && call.estado !== 'perdida') return aviso('Essa chamada já terminou.');
-  const name = call?.nome || 'Contato';
+  const name = call ? `${call.nome} (@${call.username})` : 'Contato';
   const refused = call?.estado === 'recusada';
   const missed = call ? `Você perdeu a chamada de ${name}.` : 'Essa chamada não foi atendida e já encerrou.';
   showUnansweredCard(call ? peerOf(call) : { peerSub: '', peerNome: name, peerPicture: null }, {
