@@ -1,3 +1,4 @@
+import { inQuotes } from '../../../../common/text';
 import { cityOf } from '../../../shell/city';
 import { changePicture } from '../../../shell/dom/pictures';
 import { fmtTime } from '../../../shell/format';
@@ -69,7 +70,7 @@ function drawHead({ group, item }: CurrentStory) {
   put(el('sv-author'), html`<bdi>${author_name}</bdi>${isMe && ' (você)'}`);
   el('sv-time').textContent = `${fmtTime(item.created_at)} · ${cityLabelOf(item)}`;
   el('sv-delete').hidden = !isMe || item.synthetic;
-  el('sv-caption').textContent = item.caption;
+  el('sv-caption').textContent = inQuotes(item.caption);
   el('sv-caption').hidden = !item.caption;
 }
 
