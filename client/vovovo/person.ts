@@ -23,6 +23,11 @@ document.addEventListener(
   true, // errors of pictures do not bubble
 );
 
+/** Drawn, because anybody can write a "✓" behind their name. */
+export const verifiedMark = ({ verified }: VovovoCard) =>
+  verified &&
+  html`<span class="badge" role="img" title="Selfie verificada" aria-label="Selfie verificada"><svg class="seal" aria-hidden="true"><use href="#i-badge-check"/></svg></span>`;
+
 /** The main photo, in the grid. */
 export const personPhoto = (person: VovovoCard) =>
   html`<img src="${picturesOf(person)[0]}" alt="" data-person="${person.name}" sizes="(width < 48rem) 50vw, 200px" loading="lazy" decoding="async">`;

@@ -1,4 +1,4 @@
-import { joined } from '../../../common/text';
+import { inQuotes, joined, shorten } from '../../../common/text';
 import { ajustarImagem } from '../../shell/dom/pictures';
 import { redraw } from '../../shell/dom/redraw';
 import { element, html } from '../../shell/html';
@@ -50,10 +50,7 @@ export function showPhoto(card: HTMLElement, image: HTMLImageElement) {
 
 const place = ({ cityName, city, region }: VovovoCard) => [cityName || city, region].filter(Boolean).join(', ') || 'Brasil';
 
-function motto({ tagline, bio }: VovovoCard) {
-  if (tagline) return `“${tagline}”`;
-  return bio.length > MAX_BIO_LENGTH ? `${bio.slice(0, MAX_BIO_LENGTH).toWellFormed()}…` : bio;
-}
+const motto = ({ tagline, bio }: VovovoCard) => (tagline || bio) && inQuotes(tagline || shorten(bio, MAX_BIO_LENGTH));
 
 export function drawOver(card: HTMLElement, person: VovovoCard, photoIdx: number) {
   const { online, verified, matchComigo, flechouParaMim, curtidaPorMim, work } = person;

@@ -1,5 +1,5 @@
 import { vovovoIntentMeta } from '../../../common/dating';
-import { joined } from '../../../common/text';
+import { inQuotes, joined } from '../../../common/text';
 import { announceHidden } from '../../shell/account/hidden';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
@@ -10,7 +10,7 @@ import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { atualizarBadgesVovovo } from '../frame';
 import { acaoPerfilVovovo, type Kind } from '../like';
-import { cityAndDistance, interestTags, nameAndAge, photoSteps, picturesOf } from '../person';
+import { cityAndDistance, interestTags, nameAndAge, photoSteps, picturesOf, verifiedMark } from '../person';
 import type { VovovoCard } from '../records';
 import { draw, vovovoApp } from '../state';
 import { el } from '../view';
@@ -54,15 +54,15 @@ function showPhoto() {
 }
 
 function about(person: VovovoCard) {
-  const { sub, verified, online, work, tagline, bio, interests, curtidaPorMim, flechadaPorMim, matchComigo } = person;
+  const { sub, online, work, tagline, bio, interests, curtidaPorMim, flechadaPorMim, matchComigo } = person;
   const intent = vovovoIntentMeta(person.intent);
   return html`
-    <h2>${nameAndAge(person)}${verified && html` <span title="Selfie verificada">✓</span>`}</h2>
+    <h2>${nameAndAge(person)}${verifiedMark(person)}</h2>
     ${online && html`<p class="now">Online agora</p>`}
     <p class="meta">📍 ${joined(cityAndDistance(person), work && `💼 ${work}`)}</p>
     ${intent && html`<p>${intent.emoji} Procura: <b>${intent.label}</b></p>`}
-    ${tagline && html`<p class="motto">“${tagline}”</p>`}
-    ${bio && html`<p class="bio">${bio}</p>`}
+    ${tagline && html`<p class="motto">${inQuotes(tagline)}</p>`}
+    ${bio && html`<p class="bio">${inQuotes(bio)}</p>`}
     ${interests.length > 0 && html`<h3>Interesses</h3>${interestTags(person)}`}
     <div class="buttons">
       <button class="btn quiet" data-do="curtida" aria-pressed="${curtidaPorMim}">❤ ${curtidaPorMim ? 'Curtido' : 'Curtir'}</button>

@@ -9,7 +9,7 @@ import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
 import { atualizarBadgesVovovo } from '../frame';
 import { acaoPerfilVovovo } from '../like';
-import { intentText, nameAndAge } from '../person';
+import { intentText, nameAndAge, verifiedMark } from '../person';
 import type { VovovoCard, VovovoInteracoes } from '../records';
 import { onDraw, vovovoApp } from '../state';
 import { el } from '../view';
@@ -30,7 +30,7 @@ const row = (person: VovovoCard, action: Markup) => html`
     <button class="open" data-detail>
       ${avatar(person.name, person.photo, { online: person.online })}
       <span class="grow">
-        <span class="name">${nameAndAge(person)}${person.verified && html` <span title="Selfie verificada">✓</span>`}</span>
+        <span class="name">${nameAndAge(person)}${verifiedMark(person)}</span>
         <span class="meta">${joined(person.cityName || 'Brasil', intentText(person))}</span>
       </span>
     </button>
