@@ -81,10 +81,10 @@ const pararPollDebate = () => stopPolling.abort();
 
 function renderSalaDebate({ debate, participants, questions, chat: messages, my_vote, ...reply }: FlashDebateSala) {
   sala.debateAtual = debate;
-  const { title, side_a, side_b, format, votes, status } = debate;
+  const { title, creator, side_a, side_b, format, votes, status } = debate;
   const isOver = status === 'ended';
   view.dataset.format = format || 'split';
-  must('#debate-tema', view).textContent = `${title} — ${side_a} vs ${side_b}`;
+  must('#debate-tema', view).textContent = `${creator && `@${creator}: `}${title} — ${side_a} vs ${side_b}`;
   document.title = `${title} · Voralê`;
   for (const side of ['A', 'B'] as const) drawHalf(side, debate, participants, my_vote);
 
