@@ -1,4 +1,5 @@
 import { formatDayAndClock } from '../../../common/dates';
+import { inQuotes } from '../../../common/text';
 import { isOver, rideUrl } from '../../local';
 import { midiaUrl } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
@@ -73,7 +74,7 @@ function renderPostProfissional(post: Post) {
     seal: [icon('user'), 'Profissional'],
     picture: post.image_r2_key,
     title: name || post.body,
-    details: [title, services_tags && `#${services_tags.replaceAll(', ', ' #')}`, cityName(city || post.city, city)],
+    details: [title && inQuotes(title), services_tags && `#${services_tags.replaceAll(', ', ' #')}`, cityName(city || post.city, city)],
     actions: html`<a class="btn quiet" href="/profissionais?id=${id || 0}">Ver perfil</a>${papoRapidoHTML(post, 'Chamar no Devu Vave')}`,
   });
 }
