@@ -51,6 +51,8 @@ export interface Story {
 export interface StoryGroup {
   author_sub: string;
   author_name: string;
+  /** The network has none, and dating photos don't tell it. */
+  author_handle: string | null;
   author_picture: string | null;
   isMe: boolean;
   isVovovo: boolean;

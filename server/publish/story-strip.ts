@@ -4,6 +4,7 @@ import type { Story, StoryGroup } from '../../client/publish/records';
 import { MAX_PHOTOS } from '../../common/dating';
 import { anybody, currentUser } from '../accounts/access';
 import { notMuted } from '../accounts/blocks';
+import { shownHandle } from '../accounts/handles';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { mediaAddress } from '../media/media';
@@ -59,6 +60,7 @@ function groupsFor(viewer: Account, subs: string[]): StoryGroup[] {
     .select({
       sub: accounts.id,
       name: accounts.name,
+      handle: shownHandle,
       picture: accounts.picture,
       age: datingProfiles.age,
       verified: isVerified,
@@ -78,7 +80,7 @@ function groupsFor(viewer: Account, subs: string[]): StoryGroup[] {
   const photos = photosFor(viewer, withoutStory);
 
   return people
-    .map(({ sub, name, picture, age, verified }): StoryGroup => {
+    .map(({ sub, name, handle, picture, age, verified }): StoryGroup => {
       const isVovovo = age !== null;
       const own = live.flatMap(({ story: { id, author_sub, media_key, media_type, caption, city, created_at }, seenBy }) =>
         author_sub === sub
@@ -89,6 +91,7 @@ function groupsFor(viewer: Account, subs: string[]): StoryGroup[] {
       return {
         author_sub: sub,
         author_name: name,
+        author_handle: own.length ? handle : null,
         author_picture: picture,
         isMe: sub === viewer.id,
         isVovovo,

@@ -184,7 +184,7 @@ test('a fifth story replaces the oldest and is shown at once; a long video is cu
   await expect.poll(() => panel.locator('video').evaluate(duration)).toBeLessThan(12);
   await panel.getByRole('button', { name: 'Publicar no Vovovo' }).click();
   await expect(viewer(page)).toBeVisible();
-  expect(await viewer(page).locator('#sv-caption').textContent()).toBe('“cinco”');
+  expect(await viewer(page).locator('#sv-caption').textContent()).toBe('cinco');
   await expect.poll(() => viewer(page).locator('video').evaluate(duration)).toBeGreaterThan(5);
 });
 

@@ -1,4 +1,4 @@
-import { inQuotes } from '../../../../common/text';
+import { joined } from '../../../../common/text';
 import { cityOf } from '../../../shell/city';
 import { changePicture } from '../../../shell/dom/pictures';
 import { fmtTime } from '../../../shell/format';
@@ -61,16 +61,16 @@ function renderStory() {
 }
 
 function drawHead({ group, item }: CurrentStory) {
-  const { author_name, author_picture, isMe, items } = group;
+  const { author_name, author_handle, author_picture, isMe, items } = group;
   put(
     el('sv-progress'),
     html`${items.map((_, i) => html`<span data-past="${i < stories.ii}">${i === stories.ii && html`<i id="sv-progress-bar"></i>`}</span>`)}`,
   );
   changePicture(el('sv-avatar'), author_picture || gerarAvatar(author_name));
   put(el('sv-author'), html`<bdi>${author_name}</bdi>${isMe && ' (você)'}`);
-  el('sv-time').textContent = `${fmtTime(item.created_at)} · ${cityLabelOf(item)}`;
+  el('sv-time').textContent = joined(author_handle && `@${author_handle}`, fmtTime(item.created_at), cityLabelOf(item));
   el('sv-delete').hidden = !isMe || item.synthetic;
-  el('sv-caption').textContent = inQuotes(item.caption);
+  el('sv-caption').textContent = item.caption;
   el('sv-caption').hidden = !item.caption;
 }
 
