@@ -93,9 +93,14 @@ export function warnExpected() {
   const expected = db
     .select({ sub: meetupAnswers.account_sub, group_id: meetups.group_id, starts_at: meetups.starts_at })
     .from(accounts)
-    .innerJoin(meetups, eq(meetups.creator_sub, accounts.id))
-    .innerJoin(meetupAnswers, and(eq(meetupAnswers.meetup_id, meetups.id), ne(meetupAnswers.account_sub, accounts.id)))
-    .where(and(isAway(), between(meetups.starts_at, now, now + DAY_MS), ne(meetupAnswers.answer, 'nao')))
+    .crossJoin(meetups) // keeps the join order: from the few who are suspended to their meetups
+    .crossJoin(meetupAnswers)
+    .where(
+      and(
+        and(isAway(), eq(meetups.creator_sub, accounts.id), between(meetups.starts_at, now, now + DAY_MS)),
+        and(eq(meetupAnswers.meetup_id, meetups.id), ne(meetupAnswers.account_sub, accounts.id), ne(meetupAnswers.answer, 'nao')),
+      ),
+    )
     .all();
   for (const { sub, group_id, starts_at } of expected)
     notify(sub, 'event_unsure', NETWORK, { entity: 'group', entity_id: group_id, text: timeWords(starts_at), once: true });

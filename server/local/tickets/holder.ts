@@ -1,4 +1,4 @@
-import { and, between, eq, inArray, isNotNull, lt, not, notExists, or, type SQL, sql } from 'drizzle-orm';
+import { and, between, eq, isNotNull, lt, not, notExists, or, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
 import type { TicketPage, TicketToken } from '../../../client/local/tickets/records';
@@ -128,9 +128,14 @@ export function warnHolders() {
   const held = db
     .select({ holder: sql<string>`${tickets.holder_sub}`, code: tickets.code })
     .from(accounts)
-    .innerJoin(events, eq(events.author_sub, accounts.id))
-    .innerJoin(tickets, and(eq(tickets.event_id, events.id), eq(tickets.status, 'issued')))
-    .where(and(isAway(), isDue, isToCome(), not(events.cancelled), isNotNull(tickets.holder_sub), notExists(said)))
+    .crossJoin(events) // keeps the join order: from the few who are suspended to their tickets
+    .crossJoin(tickets)
+    .where(
+      and(
+        and(isAway(), eq(events.author_sub, accounts.id), isDue, isToCome(), not(events.cancelled)),
+        and(eq(tickets.event_id, events.id), eq(tickets.status, 'issued'), isNotNull(tickets.holder_sub), notExists(said)),
+      ),
+    )
     .all();
   notifyAll(new Map(held.map(({ holder, code }) => [holder, codeWords(code)])), 'event_unsure', network, 'ticket');
 }
@@ -138,17 +143,24 @@ export function warnHolders() {
 // Whoever was asked to confirm an event hears that its organiser is back, or many would stay at home.
 onReturning((organizer) => {
   const network = getOfficialAccount();
+  if (!network) return;
   const coming = db
-    .select({ code: tickets.code })
+    .select({ holder: tickets.holder_sub, code: tickets.code })
     .from(tickets)
     .innerJoin(events, eq(events.id, tickets.event_id))
     .where(and(eq(events.author_sub, organizer.id), eq(tickets.status, 'issued'), isToCome()));
   const warned = db
     .delete(notices)
-    .where(and(eq(notices.entity, 'ticket'), eq(notices.kind, 'event_unsure'), inArray(notices.text, coming)))
+    .where(
+      and(
+        eq(notices.actor_sub, network.id),
+        eq(notices.kind, 'event_unsure'),
+        sql`(${notices.recipient_sub}, ${notices.text}) in ${coming}`,
+      ),
+    )
     .returning({ holder: notices.recipient_sub, code: notices.text })
     .all();
-  if (network) notifyAll(new Map(warned.map(({ holder, code }) => [holder, codeWords(code)])), 'event_sure', network, 'ticket');
+  notifyAll(new Map(warned.map(({ holder, code }) => [holder, codeWords(code)])), 'event_sure', network, 'ticket');
 });
 
 export const holderRoutes = new Hono()
