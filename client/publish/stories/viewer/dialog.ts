@@ -2,7 +2,6 @@ import { must } from '../../../shell/dom/query';
 import { element } from '../../../shell/html';
 import { stories } from '../state';
 import view from './viewer.html';
-import '../../full-screen.css';
 import './viewer.css';
 
 export const viewer = element<HTMLDialogElement>(view);
