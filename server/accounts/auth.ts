@@ -120,7 +120,6 @@ export const authRoutes = new Hono()
       const session = findSession(c, sub);
       if (getAccount(sub)?.blocked) throw new Refusal(403, SUSPENDED);
       switchSession(session);
-      return { ok: true };
     });
   })
 

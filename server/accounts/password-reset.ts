@@ -141,6 +141,5 @@ export const passwordResetRoutes = new Hono()
       const sub = justReset.get(digest(token));
       if (!sub) throw new Refusal(410, 'O prazo passou. Entre na conta e desligue em Transposição e em Configurações.');
       for (const { end } of publishers) end(sub);
-      return { ok: true };
     });
   });

@@ -340,6 +340,5 @@ export const noticeRoutes = new Hono()
         .set({ read_at: Date.now() })
         .where(unreadOf(requireUser(c).id))
         .run();
-      return { ok: true };
     }),
   );

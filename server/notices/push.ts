@@ -175,7 +175,6 @@ export const pushRoutes = new Hono()
       const oldest = subscriptionsOf(session.account_sub).slice(MAX_DEVICES);
       const endpoints = oldest.map((subscription) => subscription.endpoint);
       db.delete(pushSubscriptions).where(inArray(pushSubscriptions.endpoint, endpoints)).run();
-      return { ok: true };
     });
   })
 
@@ -189,7 +188,6 @@ export const pushRoutes = new Hono()
       db.delete(pushSubscriptions)
         .where(and(eq(pushSubscriptions.endpoint, endpoint), inArray(pushSubscriptions.session_id, mine)))
         .run();
-      return { ok: true };
     });
   })
 

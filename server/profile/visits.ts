@@ -16,7 +16,7 @@ attachedToAccount(({ id }) => [{ table: profileVisits, where: eq(profileVisits.o
 export const visitRoutes = new Hono()
   /** The client reports a look at a profile: reading the record alone also serves a conversation's header. */
   .post('/api/users/:sub/visit', member, (c) =>
-    write<{ ok: true }>(c, () => {
+    write(c, () => {
       const visitor = requireUser(c);
       const owner = personOr404(visitor, c.req.param('sub'));
       const visit = { owner_sub: owner.id, visitor_sub: visitor.id, viewed_at: Date.now() };
@@ -26,7 +26,6 @@ export const visitRoutes = new Hono()
           .onConflictDoUpdate({ target: [profileVisits.owner_sub, profileVisits.visitor_sub], set: { viewed_at: visit.viewed_at } })
           .run();
       }
-      return { ok: true };
     }),
   )
 

@@ -43,11 +43,10 @@ export const stickerRoutes = new Hono()
   })
 
   .delete('/api/stickers/:id', member, (c) =>
-    write<{ ok: true }>(c, () => {
+    write(c, () => {
       const own = and(eq(stickers.id, idParam(c)), eq(stickers.owner_sub, requireUser(c).id));
       const { changes } = db.update(stickers).set({ owner_sub: null }).where(own).run();
       if (!changes) throw new Refusal(404, 'Essa figurinha não está mais na sua coleção.');
-      return { ok: true };
     }),
   )
 

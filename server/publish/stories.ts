@@ -110,11 +110,10 @@ export const storyRoutes = new Hono()
   })
 
   .delete('/api/stories/:id', member, (c) =>
-    write<{ ok: true }>(c, () => {
+    write(c, () => {
       const me = requireUser(c);
       const story = storyOr404(me, idParam(c));
       if (story.author_sub !== me.id) throw new Refusal(403, 'Só quem publicou pode excluir.');
       deleteStory(story);
-      return { ok: true };
     }),
   );

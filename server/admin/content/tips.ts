@@ -68,12 +68,11 @@ export const tipAdminRoutes = new Hono()
   .post('/api/admin/praca-momentos/:id/stop', staff('financeiro', aboutNobody), (c) => takeOffAir(c, tips, GONE))
 
   .delete('/api/admin/praca-momentos/:id', staff('financeiro', aboutNobody), (c) =>
-    write<{ ok: true }>(c, () => {
+    write(c, () => {
       const { changes } = db
         .delete(tips)
         .where(eq(tips.id, idParam(c)))
         .run();
       if (!changes) throw new Refusal(404, GONE);
-      return { ok: true };
     }),
   );

@@ -192,6 +192,5 @@ export const inboxAdminRoutes = new Hono()
         .set({ read_at: Date.now() })
         .where(and(noticesOf(answeringAccounts()), isNull(notices.read_at)))
         .run();
-      return { ok: true };
     }),
   );

@@ -234,7 +234,6 @@ export const planAdminRoutes = new Hono()
           : [suspendSubscription, words`Assinatura do selo azul suspensa. Se achar que foi engano, escreva para a gente`];
       change(c.req.param('sub'));
       notify(c.req.param('sub'), 'account', NETWORK, { text });
-      return { ok: true };
     });
   })
 

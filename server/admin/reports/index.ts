@@ -102,7 +102,6 @@ export const reportAdminRoutes = new Hono()
       );
       if (action === 'block') block(c, author, `Denúncia #${id} de publicação: ${reason}${said && ` · ${quoted(said, MAX_SAID)}`}`);
       settle(c, postReports, eq(postReports.post_id, post_id), eq(postReports.said, said));
-      return { ok: true };
     });
   })
 
@@ -128,7 +127,7 @@ export const reportAdminRoutes = new Hono()
         requireStaff(c, 'bloquear');
         if (!report?.visitor) throw new Refusal(404, REPORT_GONE);
         barVisitor(report.visitor, false);
-        return { ok: true };
+        return;
       }
       const { id, reason, author, visitor, message, said } = requirePending(report);
       if (action === 'block' && visitor) {
@@ -140,7 +139,6 @@ export const reportAdminRoutes = new Hono()
         withdrawMessages(eq(groupMessages.author_sub, author));
       }
       settle(c, groupReports, eq(groupReports.message_id, message));
-      return { ok: true };
     });
   })
 
@@ -162,7 +160,6 @@ export const reportAdminRoutes = new Hono()
       }
       if (action === 'block') block(c, reported.author, `Denúncia do debate #${id}: ${reported.reason}`);
       settle(c, debateReports, eq(debateReports.debate_id, id));
-      return { ok: true };
     });
   })
 

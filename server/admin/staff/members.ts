@@ -198,7 +198,6 @@ export const staffMemberRoutes = new Hono()
       const handle = usuario === undefined ? username : chosenHandle(usuario, 30, id);
       announceContactChange(before, updateAccount(id, { username: handle, email }));
       if (password) setPassword(id, password, { own: c });
-      return { ok: true };
     });
   });
 

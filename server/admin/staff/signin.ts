@@ -38,7 +38,6 @@ export const staffSigninRoutes = new Hono()
       if (!useCode(codigo)) throw new Refusal(400, 'Este código não vale. Digite o que o app mostra agora.');
       clearGuesses(c, login);
       openStaffSession(c, account.id);
-      return { ok: true };
     });
   })
 

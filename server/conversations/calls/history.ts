@@ -81,7 +81,6 @@ export const callHistoryRoutes = new Hono()
           .set({ [`${side}_seen`]: true })
           .where(and(isPending(side), named && inArray(calls.id, named)))
           .run({ viewer: me.id });
-      return { ok: true };
     });
   })
 

@@ -136,7 +136,6 @@ export function confirmArrival(me: Account, messageId: number) {
   const { id, media_key: key, sender_sub } = receivedMessage(me, messageId);
   if (sender_sub === me.id) throw new Refusal(403, 'Só quem recebeu pode abrir, e uma vez só.');
   if (key) destroyFile(id, key);
-  return { ok: true };
 }
 
 export const viewOnceRoutes = new Hono()

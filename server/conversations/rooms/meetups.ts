@@ -145,7 +145,6 @@ export const meetupRoutes = new Hono()
       if (!meetup) throw new Refusal(404, 'Este encontro não existe mais.');
       if (meetup.creator_sub !== me.id) moderatedGroup(me, meetup.group_id, 'Só quem marcou o encontro ou administra o grupo cancela.');
       callOffMeetups(isThis, me);
-      return { ok: true };
     }),
   )
 
@@ -167,6 +166,5 @@ export const meetupRoutes = new Hono()
         const text = dayWords(meetup.starts_at); // next week's may have the same title
         notify(meetup.creator_sub, 'event', me, { entity: 'group', entity_id: meetup.group_id, text, quote: meetup.title });
       }
-      return { ok: true };
     });
   });

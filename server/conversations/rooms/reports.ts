@@ -32,7 +32,6 @@ export const groupReportRoutes = new Hono()
         .values({ group_id: group.id, message_id: message.id, reason, ...columns })
         .onConflictDoNothing()
         .run();
-      return { ok: true };
     });
   })
 

@@ -37,13 +37,12 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
   if (denuncia && !isPending(eq(postReports.id, denuncia))) throw new Refusal(409, REPORT_DECIDED);
   await deleteLittleByLittle(attachedTo((postId) => eq(postId, post.id)));
   // Decided above: a refusal now would leave the post without its comments.
-  return write<{ ok: true }>(c, () => {
+  return write(c, () => {
     deletePost(anyPostOr404(post.id), me, isOwn ? '' : motivo);
     if (!isOwn) {
       for (const followUp of takedownFollowUps) followUp(post);
       noteWork(c, me, post.author_sub);
     }
-    return { ok: true };
   });
 });
 

@@ -21,7 +21,7 @@ function reportableOr404(me: Account, id: number) {
 
 export const reportRoutes = new Hono().post('/api/posts/:id/report', member, atMost(30, HOUR_MS), async (c) => {
   const { reason } = await readBody(c, { reason: oneOf(postReports.reason.enumValues, 'O motivo') });
-  return write<{ ok: true }>(c, () => {
+  return write(c, () => {
     const me = requireUser(c);
     const post = reportableOr404(me, idParam(c));
     if (post.author_sub === me.id) throw new Refusal(400, 'Esta publicação é sua: você pode excluir quando quiser.');
@@ -29,6 +29,5 @@ export const reportRoutes = new Hono().post('/api/posts/:id/report', member, atM
     const { handle, city } = post.blg_creator ?? {};
     const said = [post.subject, handle && `@${handle}`, city, post.body].filter(Boolean).join('\n');
     db.insert(postReports).values({ post_id: post.id, reporter_sub: me.id, reason, said }).onConflictDoNothing().run();
-    return { ok: true };
   });
 });

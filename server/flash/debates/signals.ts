@@ -44,7 +44,6 @@ export const debateSignalRoutes = new Hono()
       const { opponent } = requireDebater(me, c.req.param('code'), c.req.query('entrada'));
       if (opponent && (!to || to === opponent.account_sub))
         channel.emitEvent(String(opponent.id), { type, payload: JSON.stringify(payload), to: to || null, from: me.id }, me.id);
-      return { ok: true };
     });
   })
 

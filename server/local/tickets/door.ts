@@ -96,6 +96,5 @@ export const doorRoutes = new Hono()
     write(c, () => {
       const worker = and(eq(doorStaff.event_id, ownEvent(c).id), eq(doorStaff.id, idParam(c, 'worker')));
       if (!db.delete(doorStaff).where(worker).run().changes) throw new Refusal(404, 'Esta pessoa já não está na portaria.');
-      return { ok: true };
     }),
   );

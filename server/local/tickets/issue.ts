@@ -87,7 +87,6 @@ const invalidate = (c: Context, notice: NoticeKind, change: Pick<Ticket, 'status
     requireIssued(ticket);
     db.update(tickets).set(change).where(eq(tickets.id, ticket.id)).run();
     if (ticket.holder_sub) notify(ticket.holder_sub, notice, requireUser(c), { entity: 'ticket', text: codeWords(ticket.code) });
-    return { ok: true };
   });
 
 /** Moves a ticket into another account. It gets a new code: whoever knew the old one could come in before the new holder. */
@@ -154,7 +153,6 @@ export const issueRoutes = new Hono()
     write(c, () => {
       const tier = tierOr404(ownEvent(c).id, idParam(c, 'tier'));
       db.delete(ticketTiers).where(eq(ticketTiers.id, tier.id)).run();
-      return { ok: true };
     }),
   )
 

@@ -62,7 +62,6 @@ export const addressRoutes = new Hono()
       const city = cityMeant(cidade)?.slug ?? cityNear({ lat, lng }) ?? '';
       const address = { street: rua, number: numero, neighbourhood: bairro, city, lat, lng };
       if (!confirmAddress(requireUser(c).id, address)) throw new Refusal(409, 'Este ponto fica longe dessa rua.');
-      return { ok: true };
     });
   })
 

@@ -22,7 +22,6 @@ export const deskRoutes = new Hono()
     const { sub } = await readBody(c, { sub: driver });
     return writeState(c, () => {
       assignRide(c.req.param('code'), sub);
-      return { ok: true };
     });
   })
 
@@ -44,7 +43,6 @@ export const deskRoutes = new Hono()
     if (!Object.keys(change).length) throw new Refusal(400, 'Diga o que muda: a categoria ou a verificação.');
     return writeState(c, () => {
       changeDriver(sub, change);
-      return { ok: true };
     });
   })
 
@@ -56,7 +54,6 @@ export const deskRoutes = new Hono()
     });
     return writeState(c, () => {
       liftBar(sub, papel);
-      return { ok: true };
     });
   })
 

@@ -238,7 +238,6 @@ export const founderRoutes = new Hono()
       if (former && pixChave && former !== pixChave) alertOwner(id, 'driverPixKey');
       db.insert(founders).values({ account_sub: id, code, city: cidade, pix_key: pixChave }).run();
       admitFounder(id);
-      return { ok: true };
     });
   })
 
@@ -247,7 +246,6 @@ export const founderRoutes = new Hono()
       const { id } = requireUser(c);
       if (founderOf(id)?.status !== 'ativo') throw new Refusal(409, 'Você não está no piloto.');
       endFounder(id, Date.now());
-      return { ok: true };
     }),
   )
 
@@ -262,6 +260,5 @@ export const founderRoutes = new Hono()
       const { changes } = db.insert(founderPayments).values({ account_sub, week: semana }).onConflictDoNothing().run();
       const text = words`Enviamos o Pix da sua semana de ${dayWords(semana)} no piloto. Não chegou? Escreva para a gente`;
       if (changes) notify(account_sub, 'account', NETWORK, { text });
-      return { ok: true };
     });
   });

@@ -69,7 +69,6 @@ export const customerOrderRoutes = new Hono()
   .post('/api/trazi/orders/:code/confirmar', member, (c) =>
     write(c, () => {
       confirmOrder(requireUser(c), c.req.param('code'));
-      return { ok: true };
     }),
   )
 
@@ -77,7 +76,6 @@ export const customerOrderRoutes = new Hono()
     const { nota } = await readBody(c, { nota: required(whole(1, 5, 'A nota'), 'Escolha de 1 a 5 estrelas.') });
     return write(c, () => {
       rateOrder(requireUser(c), c.req.param('code'), nota);
-      return { ok: true };
     });
   })
 
@@ -85,7 +83,6 @@ export const customerOrderRoutes = new Hono()
     const { motivo } = await readBody(c, { motivo: text(200, 'O motivo') });
     return write(c, () => {
       cancelOrder(requireUser(c), c.req.param('code'), motivo);
-      return { ok: true };
     });
   })
 

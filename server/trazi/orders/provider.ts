@@ -30,7 +30,6 @@ export const providerOrderRoutes = new Hono()
       const me = requireUser(c);
       if (status === 'aceito') acceptOrder(me, c.req.param('code'), vehicle);
       else prepareOrder(me, c.req.param('code'));
-      return { ok: true };
     });
   })
 
@@ -58,7 +57,6 @@ export const providerOrderRoutes = new Hono()
       else if (acao === 'coletar') collectOrder(me, code);
       else deliverOrder(me, code);
       followDevice(c);
-      return { ok: true };
     });
   })
 
@@ -68,6 +66,5 @@ export const providerOrderRoutes = new Hono()
       const carried = and(eq(deliveries.code, code), eq(deliveries.courier_sub, requireUser(c).id), inArray(deliveries.status, CARRIED));
       if (lat !== null && lng !== null && isFollowed(c, true, moving))
         db.update(deliveries).set({ courier_lat: lat, courier_lng: lng }).where(carried).run();
-      return { ok: true };
     });
   });

@@ -84,10 +84,9 @@ export const productRoutes = new Hono()
 
   /** Past orders keep their lines. */
   .delete('/api/trazi/partner/products/:id', member, (c) =>
-    write<{ ok: true }>(c, () => {
+    write(c, () => {
       const { id, photo } = productOr404(storeOf(requireUser(c).id), idParam(c));
       db.delete(partnerProducts).where(eq(partnerProducts.id, id)).run();
       if (photo) deleteMedia(photo);
-      return { ok: true };
     }),
   );
