@@ -85,8 +85,7 @@ export interface BloqueioTrazi {
   username: string;
   papel: 'motorista' | 'passageiro';
   ate: number;
-  /** How often they did not appear. */
-  faltas: number;
+  pontos: number;
 }
 
 export interface MotoristasTrazi {
