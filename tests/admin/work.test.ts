@@ -101,7 +101,7 @@ function thingsOf(handle: string, n: number) {
     INSERT INTO drivers (account_sub, city, verified) VALUES (${sub}, 'recife-pe', 1);
     INSERT INTO founders (account_sub, status, code, place, created_at, started_at, ends_at)
       VALUES (${sub}, 'ativo', '${n}', ${n}, ${now}, ${now - 30 * DAY_MS}, ${now + DAY_MS});
-    INSERT INTO trust_points (account_sub, role, points, reason, created_at) VALUES (${sub}, 'passageiro', 6, '', ${now});
+    INSERT INTO trust_points (account_sub, role, points, reason, created_at) VALUES (${sub}, 'passageiro', 12, '', ${now});
     ${ride(`${n}`, sub)} ${ride(`${n + 1}`, other)}`;
 }
 
