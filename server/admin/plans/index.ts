@@ -26,8 +26,8 @@ const MONTH_DAYS = 30;
 /** No period is longer. */
 const MAX_DAYS = 730;
 
-/** Written out, so that the index of subscribers serves it. */
-const hasPaidBadge = sql`${accounts.badge} = 'azul'`;
+/** Written out, so that the index of subscribers serves it. That of somebody suspended waits, also past its end. */
+const hasPaidBadge = sql`(${accounts.badge} = 'azul' and not ${accounts.blocked})`;
 const hasEnded = sql`${accounts.badge} is not 'azul'`;
 
 const amount = (label: string) => required(whole(0, MAX_CENTS, label), `${label}: escreva um valor em reais, como 29,90.`);
