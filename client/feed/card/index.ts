@@ -90,7 +90,7 @@ export function quotedPost(post: SharedPost | null, { label = 'Ver original ↗'
         <span class="cut"><b class="name"><bdi>${author_name}</bdi></b> ${author_username && `@${author_username}`} ${cityName(city)} · ${timeAgo(created_at)}</span>
         <a class="link" href="${href ?? `/post/${id}`}" aria-label="${label}: abrir a publicação de ${author_name}">${label}</a>
       </p>
-      ${resolved_at && html`<span class="tag">✓ Resolvido</span>`}
+      ${resolved_at && html`<div><span class="tag">✓ Resolvido</span></div>`}
       ${withText && body && html`<p class="post-text">${body}</p>`}
       ${media && sensivelEscondido(post) ? cover(post, media) : media}
     </div>`;
