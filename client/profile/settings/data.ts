@@ -1,5 +1,6 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { eraseOfflineCopies } from '../../shell/account/offline-copies';
+import { forgetChosenCity } from '../../shell/boot/initial-city';
 import { eraseAccountData } from '../../shell/device/draft';
 import { saveFile } from '../../shell/device/save';
 import { del, fetchAsShown, get, post, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
@@ -60,6 +61,7 @@ async function leaveWith(deleteAccount: () => Promise<unknown>) {
     // Without an answer the account may be gone all the same: then nobody is signed in with it any more.
     if (wasAnswered(error) || !(await loadSession()) || state.user?.sub === sub) throw error;
   }
+  if (sub) forgetChosenCity(sub);
   await eraseAccountData(sub);
   await loadSession(); // the other tabs learn of it, and the service worker drops what it cached
   await eraseOfflineCopies();
