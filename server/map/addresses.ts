@@ -31,6 +31,9 @@ function splitNeighbourhood(part: string, i: number) {
   return [part.normalize().slice(0, -end.length).trim(), end];
 }
 
+/** In a hurry nobody types a comma before the flat either: "rua do sol 45 ap 301". */
+const FLAT = /(?<=\s\d{1,6}[a-z]?)\s+(?=ap|bl|casa|fundos|loja|sala)/i;
+
 /**
  * A typed address in its parts. People write "Rua do Sol, 120 - Boa Vista" and the app "Rua do Sol · 120 · Boa Vista"; "s/n"
  * is a house without a number.
@@ -38,6 +41,7 @@ function splitNeighbourhood(part: string, i: number) {
 export function parseAddress(typed: string) {
   const [first = '', ...rest] = typed
     .replace(/\ss\/n\b/i, ',')
+    .replace(FLAT, ', ')
     .split(/\s*[,;·\n]\s*|\s+[-–]\s+/)
     .filter(Boolean)
     .flatMap(splitNeighbourhood);

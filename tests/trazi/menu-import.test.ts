@@ -30,6 +30,8 @@ test('a menu in text gives its items under their headings, and nothing else', ()
     ['Frango', 22, undefined],
     ['Suco', 7, 'Bebidas'],
   ]);
+  const today = 'CARDÁPIO DE HOJE 30/12\nTerça-feira\nFrango 22,00';
+  expect(read(today), 'nor its date').toEqual([['Frango', 22, undefined]]);
   expect(read('Lanches\nX-tudo 18,00\nSÁBADO\nFeijoada 40,00'), 'but says when there is one').toEqual([
     ['X-tudo', 18, 'Lanches'],
     ['Feijoada', 40, 'SÁBADO'],

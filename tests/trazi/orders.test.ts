@@ -20,9 +20,10 @@ const OPEN_STORE = `
   INSERT INTO partner_stores (id, owner_sub, slug, nome, categoria, city, lat, lng, frete_cents, pix_key, pix_name, created_at)
     SELECT ${STORE}, id, 'pao-e-cia', 'Pão & Cia', 'Padaria', 'recife-pe', -8.0571, -34.8829, 500, 'pao@exemplo.com.br', 'Pão & Cia', 1
     FROM accounts WHERE rowid = 1;
-  INSERT INTO partner_products (id, store_id, nome, preco_cents, active) VALUES (1, ${STORE}, 'Pão', 1990, 1), (2, ${STORE}, 'Bolo', 3000, 0);`;
+  INSERT INTO partner_products (id, store_id, nome, preco_cents, active) VALUES (1, ${STORE}, 'Pão', 1990, 1), (2, ${STORE}, 'Bolo', 3000, 0),
+    (3, ${STORE}, 'Pão', 2600, 1);`;
 
-const order = { storeId: STORE, items: [{ id: 1, qtd: 3 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'pix' };
+const order = { storeId: STORE, items: [{ id: 1, qtd: 3 }], endereco: 'rua da aurora 325 ap 301', vehicle: 'moto', payment: 'pix' };
 const guestOrder = { ...order, nome: 'Ana', telefone: '(81) 90000-0000' };
 
 async function callsTo(url: string) {
@@ -54,6 +55,8 @@ test('an order from the quote to the confirmation, step by step, for the right s
   const path = `trazi/orders/${code}`;
   const track = async () => (await get(`${path}/track`, ana)).order;
   const statusAfter = async (who: Caller, action: string, body: object = {}) => (await post(who, `${path}/${action}`, body)).status;
+  const [asked] = (await get('trazi/partner/panel', store)).pedidos;
+  expect(asked.listaItens, 'the small size').toEqual([{ qtd: 3, nome: expect.stringMatching(/^Pão \(R\$\s19,90\)$/) }]);
   expect((await get(`${path}/track`, other)).status, 'a code is no key').toBe(404);
   expect(await statusAfter(other, 'chat', { com: 'cliente' })).toBe(404);
   expect(await statusAfter(ana, 'status', { status: 'aceito' }), 'by the customer').toBe(403);

@@ -37,12 +37,13 @@ const courierPosition = ({ courier_lat: lat, courier_lng: lng }: Delivery) => (l
 
 /** In how many minutes it should be there; nothing for one that is over, waits for its time, or is late without a courier in sight. */
 function minutesLeft({ order, store }: StoreOrder) {
-  const { status, scheduled_at, courier_requested_at, accepted_at, created_at, vehicle, distance_km } = order;
+  const { status, scheduled_at, courier_requested_at, accepted_at, vehicle, distance_km } = order;
   if (STEPS[status] === 4 || FINAL.includes(status) || (scheduled_at && !courier_requested_at)) return undefined;
   const position = courierPosition(order);
   if (status === 'saiu') return position && Math.max(1, minutesFor(distanceKm(position, order) * 1.3, vehicle));
   const way = minutesFor(distance_km, vehicle);
-  const elapsed = (Date.now() - (scheduled_at ? (courier_requested_at ?? 0) : (accepted_at ?? created_at))) / MINUTE_MS;
+  if (status === 'novo') return order.store_late_at ? undefined : Math.round(store.eta_min + way); // nobody has begun
+  const elapsed = (Date.now() - ((scheduled_at ? courier_requested_at : accepted_at) ?? 0)) / MINUTE_MS;
   if (elapsed <= store.eta_min) return Math.round(store.eta_min + way - elapsed);
   return position && way + minutesFor(distanceKm(position, store) * 1.3, vehicle);
 }
