@@ -2,7 +2,7 @@ import { EVENT_KIND_LABEL } from '../../../../common/events';
 import { inQuotes, joined } from '../../../../common/text';
 import { MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
-import { element, html, put } from '../../../shell/html';
+import { element, fillView, html, put } from '../../../shell/html';
 import { serverNow } from '../../../shell/net/clock';
 import { poll } from '../../../shell/net/poll';
 import { get, isAbort } from '../../../shell/request';
@@ -21,9 +21,8 @@ const DEFAULT_COLOUR = '#00A884';
 /** A code that does not arrive in this time is replaced by the plain one. */
 const TOKEN_TIMEOUT_MS = 3000;
 
-const view = must('#view-ticket');
-put(
-  view,
+const view = fillView(
+  'ticket',
   html`
     <div class="paper">
       <h1 class="warm">Seu ingresso</h1>
