@@ -133,7 +133,7 @@ test('an edited product costs the same everywhere; a price from the phone and a 
 
   const renamed = { title: 'Guidão de bicicleta', price: 20, promo: 0, body: 'Só o guidão.' };
   expect((await ana.context.request.put(`/api/market/${id}`, { data: renamed })).ok()).toBe(true);
-  const dealsOf = async ({ context }: Account) => (await context.request.get('/api/market/minha-loja')).json();
+  const dealsOf = (who: Account) => read(who, '/api/market/minha-loja');
   const bought = { title: 'Bicicleta aro 29', price_cents: 45000, removido: false, denunciavel: true };
   expect((await dealsOf(beto)).compras, 'what he bought stays what it was').toMatchObject([bought]);
   expect((await dealsOf(ana)).vendas).toMatchObject([bought]);
@@ -179,11 +179,10 @@ test('a member opens a shop; a guest is asked to sign in and reads nothing', asy
 test('what the staff take off sale is gone for everybody, and its seller and buyers hear of it', async ({ account, changeTown }) => {
   const [ana, rui, beto, staff] = [await account('Ana'), await account('Rui'), await account('Beto'), await account('Equipe')];
   await changeTown(`${hire(`id = '${staff.user.sub}'`, 'moderador')} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
-  const postOf = async ({ user, context }: Account) =>
-    (await (await context.request.get('/api/feed')).json()).posts.find(({ author_sub }: { author_sub: string }) => author_sub === user.sub)
-      .id;
+  const postOf = async (author: Account) =>
+    (await read(author, '/api/feed')).posts.find(({ author_sub }: { author_sub: string }) => author_sub === author.user.sub).id;
   const isOnSale = async (id: number) => (await beto.context.request.get(`/api/market/${id}`)).ok();
-  const lastNotice = async ({ context }: Account) => (await (await context.request.get('/api/notifications')).json()).notifications[0];
+  const lastNotice = async (who: Account) => (await read(who, '/api/notifications')).notifications[0];
 
   // Only its post is gone: the listing stays on sale until the staff remove it.
   const reachable = { contact: '81 99999-0000', pickupAddress: 'Rua do Sol, 88' };
