@@ -1,4 +1,4 @@
-import { chooseCity, cidadeLabel, citiesByState, onCity } from '../../shell/city';
+import { chooseCity, cidadeLabel, citiesByState, citiesLoaded, onCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { emojiBandeiras } from '../../shell/format';
 import { html, put } from '../../shell/html';
@@ -8,7 +8,15 @@ import { icon } from '../../shell/ui/icon';
 const choice = (slug: string, name: string) => html`
   <button class="chip" data-choose-city="${slug}" aria-pressed="${slug === state.city}">${emojiBandeiras(html`${name}`)}</button>`;
 
-/** Draws the chooser, and the chosen city on the buttons that open it. */
+/** Names the chosen city on the buttons that open the chooser. */
+function nameCity() {
+  const current = state.city === 'todas' ? 'Brasil' : cidadeLabel(state.city);
+  const button = must('#city-current');
+  button.ariaLabel = `${current}, trocar de cidade`;
+  put(button, html`${current}${icon('chevron-down')}`);
+  must('#city-accordion span').textContent = cidadeLabel(state.city);
+}
+
 function renderCityList() {
   const { city } = state;
   put(
@@ -18,15 +26,12 @@ function renderCityList() {
       ${citiesByState().map(([uf, cities]) => html`<h3 class="meta">${uf}</h3><p>${cities.map(({ slug, name }) => choice(slug, name))}</p>`)}
       ${city !== 'todas' && html`<a class="btn quiet" href="/cidade/${city}">Página de ${cidadeLabel(city)} →</a>`}`,
   );
-  const current = city === 'todas' ? 'Brasil' : cidadeLabel(city);
-  const button = must('#city-current');
-  button.ariaLabel = `${current}, trocar de cidade`;
-  put(button, html`${current}${icon('chevron-down')}`);
-  must('#city-accordion span').textContent = cidadeLabel(city);
 }
 
 /** Lets people choose the city that every screen speaks of. */
 export function startCities() {
+  void citiesLoaded().then(() => state.cities.length && nameCity()); // the greeting does not wait for the first post
+  onCity(nameCity);
   onCity(renderCityList);
   must('#city-list').addEventListener('click', ({ target }) => {
     const slug = (target as Element).closest<HTMLElement>('[data-choose-city]')?.dataset.chooseCity;
