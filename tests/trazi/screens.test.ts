@@ -112,6 +112,9 @@ const openStore = async (page: Page) => {
   await page.getByText('Agendar ou dizer seu nome').click();
 };
 
+/** Prices fade while they are asked for. */
+const pricesThere = (page: Page) => expect(page.locator('#ride-vehicles')).not.toHaveAttribute('aria-busy');
+
 async function startHere(page: Page) {
   await page.locator('#ride-from-gps').click();
   await expect(page.locator('#ride-estado-origem')).toHaveText('✓ posição atual do celular');
@@ -125,6 +128,7 @@ async function chooseDestination(page: Page) {
   await page.locator('#ride-to-num').fill('123');
   await page.locator('#ride-to-num').blur();
   await expect(page.locator('#ride-vehicles')).toContainText('até o destino');
+  await pricesThere(page);
 }
 const request = { at: '/corrida', root: '#view-corrida', options };
 
@@ -149,7 +153,7 @@ testScreens([
     async open(page) {
       await expect(page.locator('#ride-to-recentes')).toBeVisible();
       await startHere(page);
-      await expect(page.locator('#ride-vehicles'), 'prices fade while they are asked for').not.toHaveAttribute('aria-busy');
+      await pricesThere(page);
     },
   },
   {
