@@ -68,7 +68,7 @@ export const productRoutes = new Hono()
       if (former) {
         const { preco, ...texts } = changes; // another device may have changed what was not sent
         const preco_cents = preco === undefined ? former.preco_cents : reaisToCents(preco);
-        const product = { ...texts, preco_cents, photo: replacePhoto(me, staged, former.photo) };
+        const product = { ...texts, preco_cents, photo: replacePhoto(me, staged, former.photo), active: true }; // a menu may have paused it
         db.update(partnerProducts).set(product).where(eq(partnerProducts.id, former.id)).run();
         return { id: former.id };
       }
