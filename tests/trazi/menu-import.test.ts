@@ -92,6 +92,12 @@ test('a menu that is read again, or in part, gives no size and no dish the price
   const large = (await sizesOf(juice)).find(({ preco }) => preco === 12);
   await send('/api/trazi/partner/products', JSON.stringify({ id: large?.id }));
   await expectOnSale(juice, '6 12');
+
+  for (const texto of ['SEGUNDA\nPicadinho 20,00\nTERÇA\nPicadinho 20,00', 'SEGUNDA\nPicadinho 23,00']) {
+    const { itens } = await (await send('/api/trazi/partner/menu/import', JSON.stringify({ texto }))).json();
+    await send('/api/trazi/partner/menu/import', JSON.stringify({ aplicar: true, itens }));
+  }
+  await expectOnSale('Picadinho', 'SEGUNDA23 TERÇA20');
 });
 
 const DISHES = ['X-Burguer|R$ 18,90', 'X-Salada|R$ 21,50', 'Coxinha de frango|R$ 7,00', 'Suco de maracujá|R$ 9,50', 'Pudim|R$ 12,00'];

@@ -77,10 +77,10 @@ function updatePrices(storeId: number, found: Dish[]): Dish[] {
   });
 }
 
-async function readSentPhoto(c: Context, me: Account, file: Buffer) {
+async function readSentPhoto(c: Context, me: Account, file: Buffer, headings: string[]) {
   photosToRead.require(me);
   const { content } = await processPhoto(c, file);
-  const items = readMenu(await readPhoto(me.id, content, signalOf(c)));
+  const items = readMenu(await readPhoto(me.id, content, signalOf(c)), headings);
   if (!items.length) throw new Refusal(422, 'Não deu para ler itens com preço nesta foto. Tente mais perto e com luz, ou cole o texto.');
   return items;
 }
@@ -107,7 +107,8 @@ export const menuImportRoutes = new Hono().post(
       itens: list(item, MAX_ITEMS, 'O cardápio'),
     });
     if (!aplicar) {
-      const read = foto ? await readSentPhoto(c, me, foto) : readMenu(texto);
+      const headings = productsOf(store.id).map(({ categoria }) => categoria);
+      const read = foto ? await readSentPhoto(c, me, foto, headings) : readMenu(texto, headings);
       return c.json<{ itens: ItemLido[] }>({ itens: read.slice(0, MAX_ITEMS) });
     }
     return write<{ adicionados: number; ids: number[] }>(c, () => {

@@ -52,8 +52,11 @@ function isHeading(line: string, next: string | undefined, followsItem: boolean,
   return !/\d/.test(line) && !!next && !!readItem(next, price) && line.split(/\s+/).length <= maxWords;
 }
 
-/** The items of a menu written as text, one on each line with its price at the end. Whatever else it says is left out. */
-export function readMenu(text: string): ItemLido[] {
+/**
+ * The items of a menu written as text, one on each line with its price at the end. Whatever else it says is left out. `headings` are those
+ * that the store has: after a menu for the whole week, Monday's chicken is a dish of its own.
+ */
+export function readMenu(text: string, headings: string[] = []): ItemLido[] {
   const lines = text
     .split('\n')
     .map((line) => line.trim().replace(SENDER, '').replace(BULLET, '').replaceAll('*', '').trim())
@@ -68,8 +71,10 @@ export function readMenu(text: string): ItemLido[] {
   for (const [i, line] of lines.entries()) {
     const { nome = '', preco = 0 } = readItem(line, price) ?? {};
     if (preco > 0) items.push({ nome: nome.slice(0, MAX_NAME).trim(), preco, ...(categoria && { categoria }) });
-    else if (isHeading(line, lines[i + 1] || lines[i + 2], followsItem, price))
-      categoria = isForOneDay && ONE_DAY.test(line) ? '' : line.replace(/:$/, '').slice(0, MAX_CATEGORY).trim();
+    else if (isHeading(line, lines[i + 1] || lines[i + 2], followsItem, price)) {
+      categoria = line.replace(/:$/, '').slice(0, MAX_CATEGORY).trim();
+      if (isForOneDay && ONE_DAY.test(line) && !headings.includes(categoria)) categoria = '';
+    }
     followsItem = !!nome;
   }
   return items;
