@@ -162,8 +162,8 @@ test('an unanswered ride keeps its driver from nobody, and one person does not f
   expect((await bell()).match(/Ainda não há motorista/g), 'told once').toHaveLength(1);
 
   const more = [];
-  for (let hours = 30; hours <= 51; hours++) more.push(await book(hours));
-  expect(more, 'no hundreds, of which the history would not show the next').toEqual([...Array(21).fill(200), 409]);
+  for (let hours = 30; hours <= 71; hours++) more.push(await book(hours));
+  expect(more, 'no hundreds, of which the history would not show the next').toEqual([...Array(41).fill(200), 409]);
 });
 
 test("somebody who asks and cancels again and again does not fill the line to the driver's phone", async ({ town, changeTown }) => {
