@@ -161,9 +161,12 @@ test('an unanswered ride keeps its driver from nobody, and one person does not f
   await expect.poll(bell, 'and once nobody came').toContain('Nenhum motorista aceitou');
   expect((await bell()).match(/Ainda não há motorista/g), 'told once').toHaveLength(1);
 
-  const more = [];
-  for (let hours = 30; hours <= 71; hours++) more.push(await book(hours));
-  expect(more, 'no hundreds, of which the history would not show the next').toEqual([...Array(41).fill(200), 409]);
+  await changeTown(`
+    CREATE TEMP TABLE more AS SELECT rides.* FROM rides, json_each('${JSON.stringify(Array(40).fill(0))}')
+      WHERE scheduled_at = (SELECT max(scheduled_at) FROM rides);
+    UPDATE more SET id = NULL, code = 'M' || rowid, scheduled_at = scheduled_at + rowid * 86400000;
+    INSERT INTO rides SELECT * FROM more;`);
+  expect([await book(30), await book(30)], 'no hundreds, of which the history would not show the next').toEqual([200, 409]);
 });
 
 test("somebody who asks and cancels again and again does not fill the line to the driver's phone", async ({ town, changeTown }) => {
