@@ -32,7 +32,7 @@ function splitNeighbourhood(part: string, i: number) {
 }
 
 /** In a hurry nobody types a comma before the flat either: "rua do sol 45 ap 301". */
-const FLAT = /(?<=\s\d{1,6}[a-z]?)\s+(?=ap|bl|casa|fundos|loja|sala)/i;
+const FLAT = /(?<=(?:^|\s)\d{1,6}[a-z]?)\s+(?=ap|bl|casa|fundos|loja|sala)/i;
 
 /**
  * A typed address in its parts. People write "Rua do Sol, 120 - Boa Vista" and the app "Rua do Sol · 120 · Boa Vista"; "s/n"
@@ -41,10 +41,10 @@ const FLAT = /(?<=\s\d{1,6}[a-z]?)\s+(?=ap|bl|casa|fundos|loja|sala)/i;
 export function parseAddress(typed: string) {
   const [first = '', ...rest] = typed
     .replace(/\ss\/n\b/i, ',')
-    .replace(FLAT, ', ')
     .split(/\s*[,;·\n]\s*|\s+[-–]\s+/)
     .filter(Boolean)
-    .flatMap(splitNeighbourhood);
+    .flatMap(splitNeighbourhood)
+    .flatMap((part) => part.split(FLAT));
   const isNumber = (part: string) => /^(?:n\S{0,2}\s*)?\d{1,6}\s?[a-z]?$/i.test(part);
   const inStreet = /^(.*\D)\s+(\d{1,6}[a-z]?)$/i.exec(first);
   const number = rest.find(isNumber)?.replace(/^\D+|\s/g, '') ?? inStreet?.[2] ?? '';

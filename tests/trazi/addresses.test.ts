@@ -44,14 +44,15 @@ test('a confirmed door is found first, for everybody, and only beside its street
 
 test("one person's pin moves no door that the map knows, except for themselves", async ({ town }) => {
   const people = [await signUp(town), await signUp(town), await signUp(town)] as const;
-  const find = async (numero: string, { cookie } = people[2]) => {
-    const query = new URLSearchParams({ q: 'rua do sol boa vista', numero, cidade: 'recife-pe' }); // typed without a comma
+  const find = async (numero: string, { cookie } = people[2], q = 'rua do sol boa vista') => {
+    const query = new URLSearchParams({ q, numero, cidade: 'recife-pe' }); // typed without a comma
     const { suggestions } = await (await fetch(`${town.url}/api/trazi/geocode?${query}`, { headers: { cookie } })).json();
     expect(suggestions).toHaveLength(1);
     return suggestions[0];
   };
   const known = await find('120');
   expect(known).toMatchObject({ main: 'Rua do Sol, 120', sub: 'Boa Vista · Recife', precisao: 'numero' });
+  expect(await find('', people[2], 'rua do sol 120 ap 301 boa vista'), 'with a flat').toEqual(known);
   const pin = { lat: known.lat + 0.0003, lng: known.lng };
   const confirm = async (who: (typeof people)[number], numero: string) => {
     const address = { rua: 'Rua do Sol', numero, bairro: 'Boa Vista', cidade: 'Recife', ...pin };

@@ -1,4 +1,4 @@
-import { desc, eq, sql } from 'drizzle-orm';
+import { desc, eq, inArray, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { CorridaCompartilhada, TraziConfianca, TraziQuote, TraziRide, TraziRideItem } from '../../../client/trazi/records';
@@ -24,7 +24,7 @@ import { quoteDelivery } from '../orders/prices';
 import { orderFields } from '../orders/request';
 import { vehicles } from './fares';
 import { freeDriversIn } from './free-drivers';
-import { DRIVING } from './moves';
+import { DRIVING, OPEN } from './moves';
 import { quoteRide, secondsBetween } from './quote';
 import { cancelRide, findRide, ownRide, reportNoShow, requestRide } from './rides';
 import { type Ride, rides } from './schema';
@@ -153,7 +153,12 @@ export const passengerRoutes = new Hono()
       .from(rides)
       .where(eq(rides.client_sub, requireUser(c).id));
     return c.json<{ rides: TraziRideItem[] }>({
-      rides: own.orderBy(desc(rides.created_at)).limit(MAX_RIDES_LISTED).all().map(rideInHistory),
+      rides: own
+        .orderBy(desc(inArray(rides.status, OPEN)), desc(rides.created_at)) // no booked one is left out
+        .limit(MAX_RIDES_LISTED)
+        .all()
+        .sort((one, other) => other.created_at - one.created_at)
+        .map(rideInHistory),
     });
   })
 
