@@ -35,7 +35,7 @@ const isInKitchen = ({ status }: Delivery) => status === 'aceito' || status === 
 const totalCents = ({ items_cents, delivery_cents }: Delivery) => items_cents + delivery_cents;
 const courierPosition = ({ courier_lat: lat, courier_lng: lng }: Delivery) => (lat === null || lng === null ? undefined : { lat, lng });
 
-/** In how many minutes it should be there; nothing for one that is over, waits for its time, or is late without a courier in sight. */
+/** In how many minutes it should be there; nothing for one that is over, waits for its time, or is late with nobody in sight. */
 function minutesLeft({ order, store }: StoreOrder) {
   const { status, scheduled_at, courier_requested_at, accepted_at, vehicle, distance_km } = order;
   if (STEPS[status] === 4 || FINAL.includes(status) || (scheduled_at && !courier_requested_at)) return undefined;

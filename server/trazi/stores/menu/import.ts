@@ -38,8 +38,9 @@ const pricesOf = (dishes: Dish[]) => [...new Set(dishes.map(({ preco_cents }) =>
 
 /**
  * Brings the menu's prices up to date, or customers would order at the old ones, and gives the dishes that are new. One name under two
- * headings is two dishes, in place of one that had none. One dish at several prices has sizes, and the larger costs more; where their number has changed, nobody can tell
- * which has a new price, and only what has one of these prices stays on sale, or comes back: nothing else takes a dish off it.
+ * headings is two dishes, in place of one that had none. One dish at several prices has sizes, and the larger costs more; where their
+ * number has changed, nobody can tell which has a new price, and only what has one of these prices stays on sale, or comes back: nothing
+ * else takes a dish off it.
  */
 function updatePrices(storeId: number, found: Dish[]): Dish[] {
   const all: Dish[] = [...productsOf(storeId), ...found];
